@@ -13,7 +13,7 @@ const stamp = new RegExp(
 /** "林晚 下午3:12", alone in its line, stands above what she wrote then. */
 const chatLine = new RegExp(`(?<=^|\\n)(?=[^\\n\\d:]{0,11}\\p{L})(${writer}) *${clock}(?= *\\n)`, 'gu');
 /** Before an hour it tells what happens then, and is no name. */
-const isOccasion = /[天日周号始束间时段到]|星期|礼拜|cn|拍|约/i;
+const isOccasion = /天$|周[一二三四五六日末]|星期|礼拜|[日号到]$|时间|时段|开始|结束|cn|拍|约/i;
 
 /** The one value that all mentions agree on. Of a list, or after a change of mind, none is taken. */
 export function agreed<T>(mentions: Iterable<T>): T | undefined {
@@ -48,11 +48,13 @@ export class Message {
       : { ...times!, day: undefined, isDayOpen: true };
   }
 
-  /** Takes out the first that fits, if it is also what `isMeant` expects. */
-  take(pattern: RegExp, isMeant?: (match: RegExpExecArray) => boolean): RegExpExecArray | undefined {
-    const match = pattern.exec(this.#rest);
-    if (!match || isMeant?.(match) === false) return undefined;
-    this.#rest = this.#rest.replace(match[0], ' \n ');
+  /** Takes out the first that fits the pattern and is what `isMeant` expects. */
+  take(pattern: RegExp, isMeant = (_: RegExpExecArray) => true): RegExpExecArray | undefined {
+    const match = [...this.#rest.matchAll(new RegExp(pattern, `${pattern.flags}g`))].find(isMeant);
+    if (match) {
+      const { 0: taken, index } = match;
+      this.#rest = `${this.#rest.slice(0, index)} \n ${this.#rest.slice(index + taken.length)}`;
+    }
     return match;
   }
 
@@ -73,10 +75,10 @@ export class Message {
       sentOn.push(sent);
       return ' \n ';
     });
-    const isChat = sentOn.length > 0 || [...this.#rest.matchAll(chatLine)].length > 1;
-    this.#rest = this.#rest.replace(chatLine, (line, head: string) =>
-      isChat || !isOccasion.test(head) ? ' \n ' : line,
-    );
+    this.#rest = this.#rest.replace(chatLine, (line, head: string) => {
+      const isStamp = !isOccasion.test(head) || (sentOn.length > 0 && head.endsWith('今天'));
+      return isStamp ? ' \n ' : line;
+    });
     sentOn.sort();
     return [...new Set([sentOn[0] ?? today, sentOn.at(-1) ?? today])];
   }

@@ -34,7 +34,7 @@ const takeCounted = (message: Message, label: string) =>
 
 /** Only what is retouched is counted, not what was sent along or comes unedited. */
 const pictures = '精修|底片|原片|毛片|样片|参考|截图';
-const isOf = new RegExp(`(${pictures}|发了?[你您]?|[每各][套组人]?|[第这那])图? ?$`);
+const isOf = new RegExp(`(${pictures}|发了?[你您]?|[第这那])图? ?$`);
 const isSaidAfter = new RegExp(`^(${pictures})`);
 
 function readPhotoCount(message: Message): number | undefined {
@@ -44,8 +44,8 @@ function readPhotoCount(message: Message): number | undefined {
     .map(({ 0: { length }, 1: count, index, input }) => {
       const before = input.slice(Math.max(index - 12, 0), index);
       const [, kind] = isSaidAfter.exec(input.slice(index + length)) ?? isOf.exec(before) ?? [];
-      // "再加2张" leaves open how many they are in all.
-      return { count: /加\S{0,8} ?$/.test(before) ? undefined : Number(count), kind };
+      // "再加2张" and "每人2张" leave open how many they are in all.
+      return { count: /[加每各]\S{0,8} ?$/.test(before) ? undefined : Number(count), kind };
     });
   const retouched = mentions.filter(({ kind }) => kind === '精修');
   const meant = retouched.length > 0 ? retouched : mentions.filter(({ kind }) => kind === undefined);
@@ -73,9 +73,10 @@ function readTerms(message: Message): number | undefined {
   const mentions = message.takeAll(/互勉|(?<![已加])[付收]费/g).flatMap(({ 0: word, index, input }) => {
     const before = input.slice(Math.max(index - 4, 0), index);
     const after = input.slice(index + word.length, index + word.length + 6);
-    if (/[不非没无]\S{0,2}$/.test(before)) return [];
+    if (/[不非没无绝别]\S{0,2}$/.test(before)) return [];
     const isOpen =
-      /还是|或者?|怎么|如何|[问能]\S?$/.test(before) || /^ ?\S{0,4}(?:[吗么?]|还是|或|的话)/.test(after);
+      /还是|或者?|怎么|如何|[问能]\S?$/.test(before) ||
+      /^ ?\S{0,4}(?:[吗么?]|(.)不\1|还是|或|的话)/.test(after);
     return [isOpen ? undefined : word === '互勉' ? 2 : 1];
   });
   return agreed(mentions);

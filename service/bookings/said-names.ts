@@ -9,7 +9,7 @@ const word = '([^\\s,，;:、。/|()!?~]+?)(?=\\d{1,2}[.:月日点号]\\d|[\\s,�
 const isNone = /^(?:[无没]|暂[无定]|[待未]定|还没|保密|不[方想用]|[¥￥]|\d+[元块])/;
 /** A piece of a sentence. */
 const isSaying =
-  /[的了吗呢吧啊你您我她他是也就这那把自已都齐]|^(?:想|可以|大概|左右|之间|请|谢谢|第|从)|(?:拍|可以)$/;
+  /[的了吗呢吧啊你您我她他是也就这那把自已都齐]|^(?:[想每]|可以|大概|左右|之间|请|谢谢|第|从)|(?:拍|可以)$/;
 const isName = (text: string) => [...text].length <= 12 && !isNone.test(text) && !isSaying.test(text);
 
 /** What stands behind a label, such as "角色：嫦娥". In "三套服装 精修" the word is none. */
@@ -29,7 +29,7 @@ export const takeIntroduced = (message: Message, verb: '叫' | '是'): string | 
 
 /** Only of a name that it touches: "第一次拍cos 请多关照" and "cos服" name nobody. */
 const played = new RegExp(
-  `(?:出的是|扮演|cos(?![服装照圈正展])|(?<!\\p{L})我?[想要]?出(?![差门发来去片图场镜]))${word}`,
+  `(?:出的是|扮演|cos(?![服装照圈正展委])|(?<!\\p{L})我?[想要]?出(?![差门发来去片图场镜]))${word}`,
   'iu',
 );
 
@@ -37,7 +37,7 @@ const played = new RegExp(
 const isOther = /[照片景拍真服妆造礼展湖山路街馆店场城站寺桥园棚镇村岛]$/;
 
 const isCharacter = (text: string) =>
-  text.length > 1 && isName(text) && !isOther.test(text) && !regionByName(text);
+  /\p{L}./u.test(text) && isName(text) && !isOther.test(text) && !regionByName(text);
 
 /** A character of the catalogue, or whatever the message calls it. */
 export function readCharacter(

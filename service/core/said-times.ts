@@ -1,5 +1,6 @@
 import { addDays } from '../../src/state/days.ts';
-import { type Calendar, daySign, takeDays, withColons } from './said-days.ts';
+import { daySign, takeDays } from './meant-day.ts';
+import { type Calendar, withColons } from './said-days.ts';
 import { type Hours, hourSign, onlyHours, takeHours, until } from './said-hours.ts';
 import { clockOf } from './times.ts';
 

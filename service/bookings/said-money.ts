@@ -28,7 +28,7 @@ const centsOf = (text: string) => Math.round(Number(text.replaceAll(',', '')) * 
 
 /** "定金", "定金先付", "尾款当天给" */
 const part = '(?<!上次\\S{0,3})([定订]金|[尾余]款|剩下的?)';
-const paid = `(?:[^\\s\\d,，;:、。()]{0,4}[付转收给交]了?[你您]?|${about})`;
+const paid = `(?:[^\\s\\d,，;:、。()每各]{0,4}[付转收给交]了?[你您]?|${about})`;
 const partBefore = (space: string) =>
   new RegExp(`${part}(?:${paid}(?:: *)?|${space})[¥￥]?${amount}${yuan}?`, 'gi');
 const partAfter = (space: string) => new RegExp(`${amount}${yuan}?的?${space}${part}`, 'gi');

@@ -16,8 +16,12 @@ const nearby = 30;
 const sentenceEnd = /[,，。;；!！?？\n]/;
 /** A day until which, or on which, something else is to be done. */
 const otherAfter =
-  /^\s*(?:[之以]?[前后]|截止|\S{0,3}?(?:[付转]|的(?:飞机|航班|火车|高铁)|交[片图稿付]|[出返要给][片图]|成片|[给发]我(?!拍)|给你|要用|用图|答复|回复|确认|告诉|看到|刷到|没空|没时间|不行(?!就|再|的话)|不在|[去来]不了|满了|有事|[上加值]班|上课|出差|回[来国家校]|考(?!虑)|(?:生日|满月|满?百天|满?周岁)(?![派宴会酒趴])))/;
-const otherBefore = /(?:交[片图稿付]|[出返][片图]|成片|截止|生日)\S{0,3}\s*$|除了?\s*$|[定订]金\S{0,2}$/;
+  /^\s*(?:[之以]?[前后]|[^\s\d提]{0,2}前(?!面)|截止|\S{0,3}?(?:[付转]|的(?:飞机|航班|火车|高铁)|交[片图稿付]|[出返要给][片图]|成片|[给发]我(?!拍)|给你|要用|用图|答复|回复|确认|告诉|看到|刷到|回[来国家校]|考(?!虑)|(?:生日|满月|满?百天|满?周岁)(?![派宴会酒趴])))/;
+/** Or on which somebody can't. */
+const isBusy =
+  /^\s*\S{0,7}?(?:没空|没时间|不行(?!就|再|的话)|不在|[去来]不了|满了|有事|[上加值]班|上课|出差)/;
+const otherBefore =
+  /(?:交[片图稿付]|[出返][片图]|成片|截止|生日)\S{0,3}\s*$|(?:除了?|等[你我他她]?)\s*$|[定订]金\S{0,2}$/;
 const shootAfter = /^\s*\S{0,3}?[拍约](?!完)/;
 const shootBefore = /[拍约](?!完)\S{0,3}\s*$/;
 
@@ -44,7 +48,7 @@ function groupsOf(text: string, days: readonly SaidDay[]): Group[] {
     const after = text.slice(group.at(-1)!.to, groups[index + 1]?.[0]?.from).split(sentenceEnd)[0]!;
     return {
       days: group,
-      isOther: otherAfter.test(after) || otherBefore.test(before),
+      isOther: otherAfter.test(after) || isBusy.test(after) || otherBefore.test(before),
       isShoot: shootAfter.test(after) || shootBefore.test(before),
     };
   });

@@ -26,6 +26,11 @@ const plain = (text: string): string =>
     .replace(/\(([一二三四五六日])\)/g, '(周$1)')
     // "周二十点" is ten o'clock on a Tuesday.
     .replace(/((?:周|星期|礼拜)[一二三四五六日天])(?=[一二两三四五六七八九十]+点)/g, '$1 ')
+    // "二十一到二十三号", "三到五点"
+    .replace(
+      new RegExp(`(?<![${digits}两十几周期拜])${spoken}(?=${until}(?:${spoken}|\\d{1,2})[日号点])`, 'g'),
+      numberOf,
+    )
     .replace(
       new RegExp(`(${spoken})月(${spoken})(?=[日号])`, 'g'),
       (_, month, day) => `${numberOf(month)}月${numberOf(day)}`,
@@ -55,7 +60,7 @@ export const counted = new RegExp(
 /** "往后推一周", "想提前两天拍": it is another day than the one that is named, or another hour. */
 const isMoved = (unit: string) =>
   new RegExp(
-    `(?:推迟?|延[后迟期]?|[往向][前后]|[前后]移)\\s*${count}\\s*个?(?:${unit})|提前\\s*${count}\\s*个?(?:${unit})\\S{0,2}[拍约]`,
+    `(?:推迟?|延[后迟期]?|[往向][前后]|[前后]移|[晚早])\\s*${count}\\s*个?(?:${unit})|提前\\s*${count}\\s*个?(?:${unit})\\S{0,2}[拍约]`,
   );
 const isOnOtherDay = isMoved('天|日|周|星期|礼拜|月');
 const isAtOtherHour = isMoved('小时|钟头|分钟|刻钟');

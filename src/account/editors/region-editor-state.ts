@@ -56,14 +56,14 @@ export class RegionEditorState extends ProfileEditorState {
     this.#regions.value = options.settings.regions;
     this.isPublic.value = options.settings.isPublic;
     this.search = new LiveSearch({ find: options.findRegions });
-    this.register(() => this.search.close());
+    this.include(this.search);
   }
 
   get #chosen() {
     return withCodes({ regions: this.#regions.value, isPublic: this.isPublic.value });
   }
 
-  get isChanged(): boolean {
+  override get isUnsaved(): boolean {
     return JSON.stringify(this.#chosen) !== JSON.stringify(this.#shown);
   }
 

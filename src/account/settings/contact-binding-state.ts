@@ -62,6 +62,10 @@ export class ContactBindingState extends FormState {
     this.register(this.#countdown.stop);
   }
 
+  get isUnsaved(): boolean {
+    return false;
+  }
+
   async load(): Promise<void> {
     // The form does without the list of countries.
     const dialCodes = this.kind === 'phone' ? this.#api.fetchDialCodes().catch(() => []) : [];

@@ -36,7 +36,7 @@ export class PlacePickerState extends SavedAtOnce {
     super(client, work);
     this.#works = new ArtworkApi(client);
     this.#places = new PlacesApi(client);
-    this.register(() => this.search.close());
+    this.include(this.search);
     this.register(
       work.place.subscribe((place) => {
         if (place?.cityCode) this.#formerCity.value = { code: place.cityCode, name: place.cityName };

@@ -26,7 +26,7 @@ export class PlaceSheetState extends PageState<City | null> {
     super(undefined, city?.code && city.name ? city : undefined);
     this.#client = client;
     this.#places = new PlacesApi(client);
-    this.register(() => this.search.close());
+    this.include(this.search);
   }
 
   override async load(): Promise<void> {

@@ -25,7 +25,7 @@ export class ExpenseEditorState extends LedgerPageState<LedgerMoney> {
     this.#session = app.session;
     this.#moneyScope.value = rememberedScope.read(app.session);
     this.form = new ExpenseForm(this.#api, app.deps.clock, this.recover);
-    this.register(() => this.form.close());
+    this.include(this.form);
   }
 
   protected fetch(signal: AbortSignal): Promise<LedgerMoney> {

@@ -13,7 +13,7 @@ export class PresetEditorState extends LedgerPageState<readonly PricePreset[]> {
     super(app);
     this.#api = new OrdersApi(app.api);
     this.form = new PresetForm(this.#api, this.recover);
-    this.register(() => this.form.close());
+    this.include(this.form);
   }
 
   protected fetch(signal: AbortSignal): Promise<readonly PricePreset[]> {

@@ -67,8 +67,7 @@ export class TodoEditorState extends ScreenState {
     this.#before = this.#fields();
   }
 
-  /** Something was typed or chosen that closing would lose. */
-  get isChanged(): boolean {
+  override get isUnsaved(): boolean {
     return JSON.stringify(this.#fields()) !== JSON.stringify(this.#before);
   }
 

@@ -38,6 +38,10 @@ export class NewQueueState extends FormState {
     });
   }
 
+  get isUnsaved(): boolean {
+    return false;
+  }
+
   open(): void {
     this.showError('');
     this.#isOpen.value = true;

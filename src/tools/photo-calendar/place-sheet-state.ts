@@ -17,7 +17,7 @@ export class PlaceSheetState extends ScreenState {
       pauseMs: 220,
       find: (text, signal) => api.searchLocations(text, signal),
     });
-    this.register(() => this.search.close());
+    this.include(this.search);
   }
 
   type(name: string): void {

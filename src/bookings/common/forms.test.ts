@@ -24,20 +24,21 @@ const forms = {
   async expense(app: AppScope) {
     const page = new ExpenseEditorState(app);
     await page.load();
-    page.form.edit(page.reply.value!.expenses[0]!);
+    await page.form.open(page.reply.value!.expenses[0]!);
     page.form.note.value = '改过';
     return page.form;
   },
   async preset(app: AppScope) {
     const page = new PresetEditorState(app);
     await page.load();
-    page.form.loadPreset(page.reply.value![0]);
+    await page.form.open(page.reply.value![0]);
     page.form.change('name', '改过');
     return page.form;
   },
   async todo(app: AppScope) {
     const tasks = new TasksApi(app.api);
     const form = new TodoEditorState({
+      phone: app.deps,
       tasks,
       calendar: new CalendarApi(app.api),
       todo: readListedTodo(todo),
@@ -106,8 +107,9 @@ test.each([
 ] as const)('what is being saved stays in its form until the service has it: %s', async (kind, held) => {
   const { form, service } = await openForm(kind, held);
   const openAnother = () => {
-    if (form instanceof ExpenseForm) form.edit(readExpense({ ...expense, expense_id: 6, note: '另一笔' }));
-    if (form instanceof PresetForm) form.loadPreset(readPreset({ ...preset, preset_id: 6, name: '双人' }));
+    if (form instanceof ExpenseForm)
+      void form.open(readExpense({ ...expense, expense_id: 6, note: '另一笔' }));
+    if (form instanceof PresetForm) void form.open(readPreset({ ...preset, preset_id: 6, name: '双人' }));
   };
   service.refusal = { fault: 'socket' };
   const saving = form.save();

@@ -3,7 +3,7 @@ import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { isJsonObject, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { dayKeyYmd } from '../../state/days.ts';
 import type { LeftDraft } from '../../state/draft-store.ts';
-import { FirstSave, type ListedRecord } from '../../state/first-save.ts';
+import { askWhetherNew, FirstSave, type ListedRecord } from '../../state/first-save.ts';
 import { FormDraft } from '../../state/form-draft.ts';
 import { mergeChanges } from '../../state/merge-changes.ts';
 import { generalFailure } from '../../state/page-state.ts';
@@ -11,7 +11,6 @@ import { saveChanges } from '../../state/save-changes.ts';
 import { noteSave, savesEnded } from '../../state/saves-under-way.ts';
 import { handleMiniAppApiError, recoverInForm } from '../../state/screen-recovery.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
-import { showTwoWayDialog } from '../../ui/layers/dialogs.tsx';
 import type { LedgerScope } from '../frame/ledger-page-state.ts';
 import { onLedgerChanged, tellLedgerChanged } from './ledger-news.ts';
 import { loadAgainLater } from './load-again.ts';
@@ -81,7 +80,8 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
         list: (body, signal) => this.listNamesakes(body, signal),
       },
       nameOf: (body) => this.nameOf(this.read(body)),
-      isAnother: (there) => this.#askWhetherNew(there),
+      // The answer to the first save was lost, and the service has a new record that looks different.
+      isAnother: ({ body }) => askWhetherNew(this, this.nameOf(this.read(body))),
       add: (body) => this.saveRecord(undefined, body),
       change: async (id, body, _sent, added) => {
         if (!added) return this.saveRecord(id, body);
@@ -363,17 +363,6 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
     const version = textOrEmpty(record.updated_at);
     await this.#draft.settle({ sent: this.write(sent), typed: this.write(typed), id: id ?? 0, version });
     tellLedgerChanged(this);
-  }
-
-  /** The answer to the first save was lost, and the service has a new record that looks different. */
-  async #askWhetherNew({ body }: ListedRecord): Promise<boolean | undefined> {
-    if (!this.isShown) return undefined;
-    return showTwoWayDialog({
-      title: this.nameOf(this.read(body)) || undefined,
-      message: '可能已经保存过，仍要新建吗？',
-      cancelLabel: '就是它',
-      confirmLabel: '新建',
-    });
   }
 
   /** True when the record is gone and the form is still shown. */

@@ -34,6 +34,7 @@ export async function openTodoEditorSheet(
 ): Promise<boolean> {
   const create = () =>
     new TodoEditorState({
+      phone: app.deps,
       tasks: new TasksApi(app.api),
       calendar: new CalendarApi(app.api),
       todo,

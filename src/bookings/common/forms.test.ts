@@ -16,6 +16,7 @@ import { readPreset } from '../orders/price-preset.ts';
 import { TasksApi } from '../tasks/tasks-api.ts';
 import { TodoEditorState } from '../tasks/todo-editor-state.ts';
 import { readListedTodo } from './listed-todo.ts';
+import { RowForm } from './row-form.ts';
 
 vi.mock('../../ui/layers/messages.tsx', () => ({ showSnackMessage: () => {} }));
 
@@ -118,6 +119,21 @@ test.each([
   service.refusal = undefined;
   expect(await form.save()).toBe(true);
   expect(Object.values(service.record)).toContain('改过');
+});
+
+test.each([
+  ['expense', expense],
+  ['preset', preset],
+] as const)('of a deleted row its form keeps what was typed, as a new one: %s', async (kind, held) => {
+  const { form, service } = await openForm(kind, held);
+  if (!(form instanceof RowForm)) throw new Error('This form stands alone.');
+  form.follow([]);
+  expect([form.editedId.value, form.isUnsaved]).toEqual([undefined, true]);
+  expect(form.errorText.value).toContain('已删除');
+  service.record = {};
+  expect(await form.save()).toBe(true);
+  expect(Object.values(service.record)).toContain('改过');
+  expect(form.isUnsaved).toBe(false);
 });
 
 test.each(['order', 'event'])(

@@ -202,7 +202,8 @@ export class FirstSave<Saved> {
         .map((record) => ({
           record,
           differences: countDifferences(body, record.body),
-          isNamedSo: nameOf(record.body) === nameOf(body),
+          // One that was found before may not have taken its new name.
+          isNamedSo: record.id === id || nameOf(record.body) === nameOf(body),
         }));
     let found = compare(await list(body));
     if (elsewhere && others && !found.some(({ differences }) => differences === 0)) {

@@ -1,7 +1,8 @@
 import { useAppScope } from '../../app-scope.ts';
+import { mayReplaceInput } from '../../state/form-state.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
 import { ActionPillButton, ChipWrap, Pressable } from '../../ui/inputs/buttons.tsx';
-import { confirmDropInput, showConfirmDialog } from '../../ui/layers/dialogs.tsx';
+import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { ErrorSlot } from '../../ui/layers/messages.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { FeaturePage, MiniAppPageBody } from '../../ui/pages/page-frames.tsx';
@@ -40,7 +41,7 @@ export function ReferenceQueueEditor({ queue, items, onClose }: QueueEditorProps
     if (await state.save()) onClose();
   };
   const add = async (type: ReferenceType) => {
-    if (state.isUnsaved && !(await confirmDropInput())) return;
+    if (!(await mayReplaceInput(state))) return;
     app.openRoute(`${queuePath(state.queueId)}/add/search?reference_type=${type}`);
   };
   return (

@@ -65,13 +65,18 @@ const isForShoot = new RegExp(
   `^${partOfDay}?(?:$|${orAnother}|\\S{0,6}?(?:拍|约|空|档|可以|行|方便|见|有时间|场|展|去|来|吗))`,
   'u',
 );
+/** "周六呢", "5.22结婚": what is asked or planned stands right behind the day. */
+const isPlanned = new RegExp(
+  `^${partOfDay}?(?:[呢吧哦哈啊呀]|[都也]?[行成可]|过来|你?忙[吗不]|怎么样|如何|我?ok|好[吗不了的]|没问题|就定|还?能|[接排]|全天|一早|早点|[结订]婚|婚礼|领证|毕业|满月|开业|(?:我们?)?都?(?:休息|放假|在(?!上)|不用?上班))`,
+  'i',
+);
 const judgeWord = (before: string, after: string): Judgement =>
-  hasLabel.test(before) || isForShoot.test(after) ? 'yes' : 'maybe';
+  hasLabel.test(before) || isForShoot.test(after) || isPlanned.test(after) ? 'yes' : 'maybe';
 /** People also say today when they have just seen a picture. */
 const isForShootToday = new RegExp(`^(?:${hourSign}|[、/~或和及跟到至-]|能?可?以?拍)`);
 const hasLabel = /(?:时间|日期|档期|拍摄?|约)\S?\s*$/;
 
-const isMeasure = /^(?: *[米倍寸斤折元块万千版%]|[a-z])/i;
+const isMeasure = /^(?: *[米倍寸斤折元块万千版%]|(?!ok)[a-z])/i;
 const isOfSomething = /(?:(?:身高|体重|评分|版本)\s*:?\s*|[付款金价]位?:?)$/;
 /** "定金 1.23" is an amount unless an hour or the like follows. */
 const isOfMoney = /[付款金价]\s+$/;
@@ -81,7 +86,7 @@ const goesOnAsDay = new RegExp(`^\\s*(?:${hourSign}|[(]?(?:[这本]|下+)?个?(?
 function judgeShortDate(before: string, after: string, match: string): Judgement {
   if (isOfSomething.test(before) || isMeasure.test(after)) return 'no';
   if (/[日号]$/.test(match) || hasLabel.test(before) || /:\s*$/.test(before)) return 'yes';
-  if (goesOnAsDay.test(after)) return 'yes';
+  if (goesOnAsDay.test(after) || isPlanned.test(after)) return 'yes';
   if (match.includes('-') || isOfMoney.test(before)) return 'no';
   return /^(?:$|[^\p{L}]|[拍约在那当有可的是去想或和及跟到至])/u.test(after) ? 'yes' : 'maybe';
 }
@@ -205,7 +210,7 @@ export const dayRules: readonly DayRule[] = [
     },
     // "问下周日" may ask for the next Sunday or for the one after it.
     judge: (before, after, match) =>
-      match.startsWith('下') && /[问看聊说解询认]$/.test(before) ? 'maybe' : judgeWord(before, after),
+      match.startsWith('下') && /(?<!请)[问看聊说解询认]$/.test(before) ? 'maybe' : judgeWord(before, after),
   },
   {
     rank: ranks.weekday,

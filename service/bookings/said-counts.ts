@@ -19,7 +19,7 @@ function readLabelled(message: Message, label: string): number | undefined {
 const photos = new RegExp(`(?!一张)${number} ?(?:张(?![椅桌床凳票卡起])|p(?![a-z]))`, 'gi');
 /** Only what is retouched is counted, not what was sent along or comes unedited. */
 const pictures = '精修|底片|原片|毛片|样片|参考|截图';
-const isOf = new RegExp(`(${pictures}|发了?[你您]?|[第这那]|(?<!共)有)图? ?$`);
+const isOf = new RegExp(`(${pictures}|发了?[你您]?|[第这那送]|(?<!共)有|上次\\S{0,3})图? ?$`);
 const isSaidAfter = new RegExp(`^(${pictures})`);
 
 export function readPhotoCount(message: Message): number | undefined {

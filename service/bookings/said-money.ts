@@ -20,10 +20,10 @@ const amount = `((?:\\d{1,3}(?:,\\d{3})+|\\d+)(?:\\.\\d{1,2})?)(?!\\d|\\.\\d|,\\
 /** "总价1，280" may be one amount or two. */
 const isWhole = '(?![\\d.]*，\\d{3}(?!\\d))';
 const about = '(?:是|为|大?约|大概|差不多|只有|就|在|按\\S{1,4}的)*';
-const total = `(?:总共|一共|共计|合计|全款|预算|报价|价钱|套餐|[打全]包|(?:拍摄|跟拍)费|(?:[总现特]|活动|优惠|打包)?(?<![单原])价[格位]?|(?<!交通|场地|妆造?|服装|住宿|加急)费用)${about}`;
+const total = `(?:总共|一共|共计|合计|全款|预算|报价|价钱|套餐|打包|(?:拍摄|跟拍)费|(?:[总现特]|活动|优惠|打包)?(?<![单原])价[格位]?|(?<!交通|场地|妆造?|服装|住宿|加急)费用)${about}`;
 /** Money for something else than the shoot, or of another time. */
 const isOther =
-  /(?:(?<!拍摄?|跟拍|摄影|总|[付收])费|[押证]金|票|红包|便宜|优惠|[满减加差涨补退]|付(?!费)|(?<![带含])(?:妆造?|服装)|[单原]价|原[本来]|上次|之前)[^\d\n]{0,2}$|[定订]金[^\d\n]*$/;
+  /(?:(?<!拍摄?|跟拍|摄影|总|[付收])费|[押证]金|票|红包|便宜|优惠|[满减加差涨补退]|付(?!费)|(?<![带含])(?:妆造?|服装)|[单原]价|原[本来]|上次|之前|收了|付多少)[^\d\n]{0,2}$|[定订]金[^\d\n]*$/;
 
 const centsOf = (text: string) => Math.round(Number(text.replaceAll(',', '')) * 100);
 
@@ -67,7 +67,7 @@ export function readMoney(message: Message, isByUnit: boolean, hasHour: boolean)
   // Without a name before it, an amount must not begin within a range.
   // "周日1000可以吗" may ask for ten o'clock.
   const asked = `${hasHour ? '' : '(?<!\\n )'}(?=\\d{3})${amount}(?=可以[吗不]|行吗|行不行|全包|包[修底])`;
-  const bare = `(?<![\\d.:]|[\\d元块r]/|(?:${until}|或者?|还是|和)\\s{0,3}|(?<![\\d:])\\d{1,3}，)(?:[¥￥]\\s*${amount}${isWhole}\\s*${yuan}?|${amount}\\s*(?:${yuan}|的?套餐)|${asked})`;
+  const bare = `(?<![\\d.:]|[\\d元块r]/|(?:${until}|或者?|还是|和)\\s{0,3}|(?<![\\d:])\\d{1,3}，)(?:[¥￥]\\s*${amount}${isWhole}\\s*${yuan}?|${amount}\\s*(?:${yuan}|的?套餐(?!和))|${asked})`;
   const others = message
     .takeAll(new RegExp(bare, 'gi'))
     .map(({ 1: sum, 2: same, 3: bare = '', index, input }) =>

@@ -29,7 +29,7 @@ export const takeIntroduced = (message: Message, verb: '叫' | '是'): string | 
 
 /** Only of a name that it touches: "第一次拍cos 请多关照" and "cos服" name nobody. */
 const played = new RegExp(
-  `(?:出的是|扮演|cos(?![服装照圈正展委])|(?<!\\p{L})我?[想要]?出(?![差门发来去片图场镜]))${word}`,
+  `(?:出的是|扮演|cos(?![服装照圈正展委])|(?<!\\p{L})(?:我?[想要]?|\\S{0,4}[她他友象妹姐蜜])出(?![差门发来去片图场镜]))${word}`,
   'giu',
 );
 

@@ -9,6 +9,8 @@ interface SaidDay extends ReadDay {
   readonly from: number;
   readonly to: number;
   readonly rank: number;
+  /** Whether the words around it leave no doubt that it is a day to come to. */
+  readonly isSure: boolean;
 }
 
 /** So many characters around a day can tell what it is for. */
@@ -103,7 +105,7 @@ export function takeDays(text: string, calendar: Calendar): TakenDays {
           ? (known.get(match) ?? read(groups.length > 0 ? groups : [match], calendar))
           : undefined;
       if (said) known.set(match, said);
-      found.push({ from, to, rank, ...said });
+      found.push({ from, to, rank, isSure: said !== undefined, ...said });
       return daySign.repeat(match.length);
     });
   }
@@ -114,7 +116,9 @@ export function takeDays(text: string, calendar: Calendar): TakenDays {
   const free = groups.filter(({ isOther }) => !isOther);
   // In "拍摄 3月7日 交片 3月20日" both words stand beside the first.
   const meant = free.length > 0 || groups.length < 2 ? free : groups.filter(({ isShoot }) => isShoot);
-  const days = mostTelling(meant);
+  // "周六我朋友结婚，想约周日拍"
+  const sure = meant.filter(({ days }) => days.every(({ isSure }) => isSure));
+  const days = mostTelling(sure.some(({ isShoot }) => isShoot) ? sure : meant);
   const day = days.length > 0 ? commonDay(days) : undefined;
   const isOfOtherDay = (at: number) => {
     const last = found.findLast(({ to }) => to <= at);

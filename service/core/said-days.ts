@@ -62,12 +62,12 @@ const within = ({ eventDays = [] }: Calendar, day: string | undefined): string |
 const partOfDay = '(?:[早中晚]上?|[上中下]午|傍晚|凌晨)';
 const orAnother = '[^\\p{L}\\d]|[或和及跟到至]|\\d{1,2}[月日号]';
 const isForShoot = new RegExp(
-  `^${partOfDay}?(?:$|${orAnother}|\\S{0,6}?(?:拍|约|空|档|可以|行|方便|见|有时间|场|展|去|来|吗))`,
+  `^${partOfDay}?(?:$|${orAnother}|\\S{0,6}?(?:拍|约|空|档|可以|行|方便|见|有时间|场|展|去|(?<![下起出])来|吗))`,
   'u',
 );
 /** "周六呢", "5.22结婚": what is asked or planned stands right behind the day. */
 const isPlanned = new RegExp(
-  `^${partOfDay}?(?:[呢吧哦哈啊呀]|[都也]?[行成可]|过来|你?忙[吗不]|怎么样|如何|我?ok|好[吗不了的]|没问题|就定|还?能|[接排]|全天|一早|早点|[结订]婚|婚礼|领证|毕业|满月|开业|(?:我们?)?都?(?:休息|放假|在(?!上)|不用?上班))`,
+  `^${partOfDay}?(?:[呢吧哦哈啊呀]|[都也]?[行成可]|过来|你?忙[吗不]|怎么样|如何|我?ok|好[吗不了的]|没问题|就定(?!下)|还?能\\S{0,3}[拍约]|[接排]|全天|一早|早点|(?:[结订]婚|婚礼|领证|毕业|满月|开业)(?!\\S{0,2}的)|(?:我们?)?都?(?:休息|放假|在(?!上)|不用?上班))`,
   'i',
 );
 const judgeWord = (before: string, after: string): Judgement =>

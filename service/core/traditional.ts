@@ -1,7 +1,5 @@
-const traditional =
-  '個點號兩價費預總訂餘約請問嗎這後週禮農陰曆臘單雙張條時間開結電話聯繫絡備註暱稱塊錢機場課車';
-const simplified =
-  '个点号两价费预总订余约请问吗这后周礼农阴历腊单双张条时间开结电话联系络备注昵称块钱机场课车';
+const traditional = '個點號兩價費預總訂餘約請問嗎這後週禮農陰曆臘單雙張時間開結電話聯繫絡備註暱稱塊錢';
+const simplified = '个点号两价费预总订余约请问吗这后周礼农阴历腊单双张时间开结电话联系络备注昵称块钱';
 
 /** Characters that names share are only rewritten within a word or after a number. */
 const words =

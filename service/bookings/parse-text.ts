@@ -1,5 +1,6 @@
 import type { Tag } from '../catalog/tags.ts';
 import { badRequest, post, type Route } from '../core/area.ts';
+import { anyOf } from '../core/patterns.ts';
 import { todayOf } from '../core/read-fields.ts';
 import { contactLabel, phoneNumber } from '../core/said-contacts.ts';
 import { isLonger, textOf } from '../core/values.ts';
@@ -26,8 +27,13 @@ const contact = new RegExp(
   'gi',
 );
 /** Whoever sells a costume or a ticket names its price, and no shoot. */
-const offer =
-  /^.*(?:转让|闲置|二手|[五六七八九5-9]成新|(?<!\p{L})出(?:cos服|服装|假发|道具|[^\s,，]张[^\s,，]{0,8}票|.{0,40}包邮)).*/gimu;
+const offer = new RegExp(
+  `^.*${anyOf(
+    /转让|闲置|二手|[五六七八九5-9]成新/,
+    /(?<!\p{L})出(?:cos服|服装|假发|道具|[^\s,，]张[^\s,，]{0,8}票|.{0,40}包邮)/u,
+  )}.*`,
+  'gimu',
+);
 /** What leaves the shoot as it is, or only asks: "妆造取消", "如果下雨可以取消吗". */
 const isKept = '[能会别不妆造修]|可以|临时|(?:如果|万一|要是)[^\\s,，]{0,8}';
 /** All that a sentence says up to there is off: "之前订的5月15号两个人9张取消了". */

@@ -1,3 +1,4 @@
+import { anyOf } from './patterns.ts';
 import { type Calendar, dayRules, type ReadDay, ranks } from './said-days.ts';
 
 // Of the days that a text names, the one that it is about.
@@ -16,14 +17,35 @@ interface SaidDay extends ReadDay {
 /** So many characters around a day can tell what it is for. */
 const nearby = 30;
 const sentenceEnd = /[,，。;；!！?？\n]/;
+const celebration = '(?:生日|满月|满?百天|满?[周一二两三]岁)(?![派宴会酒趴照写拍])';
 /** A day until which, or on which, something else is to be done. */
-const otherAfter =
-  /^\s*(?:[之以]?[前后]|[^\s\d提]{0,2}前(?!面)|截止|\S{0,3}?(?:[付转]|的(?:飞机|航班|火车|高铁)|交[片图稿付]|[出返要给][片图]|成片|[给发]我(?!拍)|给你|要(?:用|$)|用图|答复|回复|确认|告诉|看到|刷到|回[来国家校]|考(?!虑)|(?:生日|满月|满?百天|满?[周一二两三]岁)(?![派宴会酒趴照写拍])))/;
+const otherAfter = new RegExp(
+  `^\\s*${anyOf(
+    /[之以]?[前后]|[^\s\d提]{0,2}前(?!面)|截止/,
+    `\\S{0,3}?${anyOf(
+      /[付转]|的(?:飞机|航班|火车|高铁)|回[来国家校]|考(?!虑)/,
+      /交[片图稿付]|[出返要给][片图]|成片|[给发]我(?!拍)|给你|要(?:用|$)|用图/,
+      /答复|回复|确认|告诉|看到|刷到/,
+      celebration,
+    )}`,
+  )}`,
+);
 /** Or on which somebody can't. */
-const isBusy =
-  /^\s*\S{0,7}?(?:没空|没时间|人(?:太多|会不会)|(?<!行)不行(?!就|再|的话)|不在|[去来拍]不了|满了|有事|(?<!不用?)[上加值]班|上课|出差)/;
-const otherBefore =
-  /(?:(?:交[片图稿付]|[出返][片图]|成片|截止)\S{0,3}|生日[^\s照拍约写]{0,3})\s*$|(?:除了?|不[要想]|等[你我他她]?)\s*$|[定订]金\S{0,2}$/;
+const isBusy = new RegExp(
+  `^\\s*\\S{0,7}?${anyOf(
+    /没空|没时间|不在|[去来拍]不了|(?<!行)不行(?!就|再|的话)/,
+    /满了|人(?:太多|会不会)/,
+    /有事|(?<!不用?)[上加值]班|上课|出差/,
+  )}`,
+);
+const otherBefore = new RegExp(
+  `${anyOf(
+    /(?:交[片图稿付]|[出返][片图]|成片|截止)\S{0,3}\s*/,
+    /生日[^\s照拍约写]{0,3}\s*/,
+    /(?:除了?|不[要想]|等[你我他她]?)\s*/,
+    /[定订]金\S{0,2}/,
+  )}$`,
+);
 const shootAfter = /^\s*\S{0,3}?[拍约](?!完)/;
 const shootBefore = /[拍约](?!完)\S{0,3}\s*$/;
 

@@ -1,4 +1,5 @@
 import { addDays, addMonths, isDay, weekday } from '../../src/state/days.ts';
+import { anyOf } from './patterns.ts';
 import { hourSign, until } from './said-hours.ts';
 
 export interface Calendar {
@@ -65,9 +66,18 @@ const isForShoot = new RegExp(
   `^${partOfDay}?(?:$|${orAnother}|\\S{0,6}?(?:拍|约|空|档|可以|行|方便|见|有时间|场|展|去|(?<![下起出])来|吗))`,
   'u',
 );
-/** "周六呢", "5.22结婚": what is asked or planned stands right behind the day. */
+/** What is asked or planned stands right behind the day. */
 const isPlanned = new RegExp(
-  `^${partOfDay}?(?:[呢吧哦哈啊呀]|[都也]?[行成可]|过来|你?忙[吗不]|怎么样|如何|我?ok|好[吗不了的]|没问题|就定(?!下)|还?能\\S{0,3}[拍约]|[接排]|全天|一早|早点|(?:[结订]婚|婚礼|领证|毕业|满月|开业)(?!\\S{0,2}的)|(?:我们?)?都?(?:休息|放假|在(?!上)|不用?上班))`,
+  `^${partOfDay}?${anyOf(
+    // "周六呢", "周六也行", "周六怎么样"
+    /[呢吧哦哈啊呀]|[都也]?[行成可]|怎么样|如何|我?ok|好[吗不了的]|没问题/,
+    // "5.22能约吗", "周六就定了"
+    /还?能\S{0,3}[拍约]|[接排]|你?忙[吗不]|过来|就定(?!下)|全天|一早|早点/,
+    // "5.22结婚", but not "周六婚礼的照片"
+    /(?:[结订]婚|婚礼|领证|毕业|满月|开业)(?!\S{0,2}的)/,
+    // "周六我们都休息"
+    /(?:我们?)?都?(?:休息|放假|在(?!上)|不用?上班)/,
+  )}`,
   'i',
 );
 const judgeWord = (before: string, after: string): Judgement =>

@@ -5,7 +5,7 @@ const first = `\\d{1,3}(?:\\.\\d+)?|[两${digits}]`;
 const more = `(?:零?[${digits}][千百十]?(?![个张套天组场小次位人/])){0,3}`;
 const isName = '(?:cn|圈名|昵称|叫|角色)[ :]*';
 /** What may follow an amount: "两百张" and "三千院" are none. */
-const next = '$|[^\\p{L}\\d]|元|块|r(?!\\p{L})|左右|以|[的吧吗一每]|可以|[定订]金|尾款|套餐';
+const next = '$|[^\\p{L}\\d]|元|块|r(?!\\p{L})|左右|以|[的吧吗一每]|可以|没问题|[定订]金|尾款|套餐';
 const sum = new RegExp(`(?<![\\d.几两${digits}]|${isName})(${first})([百千k万w])(${more})(?=${next})`, 'giu');
 
 const sizes: Readonly<Record<string, number>> = { 十: 10, 百: 100, 千: 1000, k: 1000, 万: 10_000, w: 10_000 };

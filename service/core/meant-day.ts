@@ -38,6 +38,8 @@ const isBusy = new RegExp(
     /有事|(?<!不用?)[上加值]班|上课|出差/,
   )}`,
 );
+/** "要是周六满了就周日" */
+const isCondition = /如果|要是|万一/;
 const otherBefore = new RegExp(
   `${anyOf(
     /(?:交[片图稿付]|[出返][片图]|成片|截止)\S{0,3}\s*/,
@@ -72,7 +74,10 @@ function groupsOf(text: string, days: readonly SaidDay[]): Group[] {
     const after = text.slice(group.at(-1)!.to, groups[index + 1]?.[0]?.from).split(sentenceEnd)[0]!;
     return {
       days: group,
-      isOther: otherAfter.test(after) || isBusy.test(after) || otherBefore.test(before),
+      isOther:
+        otherAfter.test(after) ||
+        (isBusy.test(after) && !isCondition.test(before)) ||
+        otherBefore.test(before),
       isShoot: shootAfter.test(after) || shootBefore.test(before),
     };
   });

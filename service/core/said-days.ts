@@ -73,6 +73,8 @@ const isPlanned = new RegExp(
     /[呢吧哦哈啊呀]|[都也]?[行成可]|怎么样|如何|我?ok|好[吗不了的]|没问题/,
     // "5.22能约吗", "周六就定了"
     /还?能\S{0,3}[拍约]|[接排]|你?忙[吗不]|过来|就定(?!下)|全天|一早|早点/,
+    // "周六几点", "6.1儿童节"
+    /几点|\S{0,3}节(?!目)/,
     // "5.22结婚", but not "周六婚礼的照片"
     /(?:[结订]婚|婚礼|领证|毕业|满月|开业)(?!\S{0,2}的)/,
     // "周六我们都休息"
@@ -127,6 +129,9 @@ export function withColons(text: string, calendar: Calendar): string {
   });
 }
 
+/** "问下周日" may ask for the next Sunday or for the one after it, "问下下个月3号" for either month. */
+const isAsking = /(?<!请)[问看聊说解询认]$/;
+
 const inWeek = '一二三四五六日';
 
 /** From the rule that asks for the most to the one that asks for the least. */
@@ -176,7 +181,7 @@ export const dayRules: readonly DayRule[] = [
   {
     rank: ranks.dayOfMonth,
     pattern: new RegExp(
-      `(?:(下{1,2}|[上这本])个?月的?\\s*)?(?<![\\d.第]|\\d月)(\\d{1,2}[日号]?\\s*${another}\\s*)?${date}(?:日(?!期|内)|号(?![线馆门口楼桌厅店机位院码球棚柜台]))`,
+      `(?:((?<!一)下{1,2}|[上这本])个?月的?\\s*)?(?<![\\d.第]|\\d月)(\\d{1,2}[日号]?\\s*${another}\\s*)?${date}(?:日(?!期|内)|号(?![线馆门口楼桌厅店机位院码球棚柜台]))`,
       'g',
     ),
     read: ([which, others, day = ''], calendar) => {
@@ -187,6 +192,7 @@ export const dayRules: readonly DayRule[] = [
       const [year = '', month] = addMonths(calendar.today, later).split('-');
       return { day: dayOf(year, month, day) };
     },
+    judge: (before, _, match) => (match.startsWith('下下') && isAsking.test(before) ? 'maybe' : 'yes'),
   },
   {
     rank: ranks.word,
@@ -218,9 +224,8 @@ export const dayRules: readonly DayRule[] = [
       // On a Saturday "周六" may be today or a week later.
       return { day: ahead === 0 ? undefined : addDays(today, (ahead + 7) % 7), fits };
     },
-    // "问下周日" may ask for the next Sunday or for the one after it.
     judge: (before, after, match) =>
-      match.startsWith('下') && /(?<!请)[问看聊说解询认]$/.test(before) ? 'maybe' : judgeWord(before, after),
+      match.startsWith('下') && isAsking.test(before) ? 'maybe' : judgeWord(before, after),
   },
   {
     rank: ranks.weekday,

@@ -3,7 +3,7 @@ import { fetchImageIfChanged, fetchShownImage } from './images/fetch-image.ts';
 import { ImageLoader } from './images/image-loader.ts';
 import { createChromiumPhone } from './platform/chromium-phone.ts';
 import { forgetFailedScripts } from './platform/failed-scripts.ts';
-import { whenIdle } from './platform/phone-events.ts';
+import { whenIdle } from './platform/idle-time.ts';
 import { renewStartPage, splashAfterMs } from './platform/start-page.ts';
 import { AppController } from './shell/app-controller.ts';
 import { AppRoot, isScreenThere, preloadScreen } from './shell/app-root.tsx';

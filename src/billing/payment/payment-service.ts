@@ -1,6 +1,7 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
+import { parseUrl } from '../../platform/parse-url.ts';
 import { News } from '../../state/news.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import type { BillingApi, Purchase } from '../billing-api.ts';
@@ -141,7 +142,7 @@ export class PaymentService extends ScreenState {
 
   /** The page of the order that is waited for; the same one however often it is opened. */
   async openPayPage(): Promise<void> {
-    const url = URL.parse(this.#awaited?.payUrl ?? '');
+    const url = parseUrl(this.#awaited?.payUrl ?? '');
     if (url && (await this.#options.app.openExternalUri(url))) this.#isPageOpen.value = true;
     else this.#say('没有打开支付页面，请检查是否安装了浏览器后重试。', true);
   }

@@ -1,0 +1,28 @@
+import { createRequire } from 'node:module';
+import { promisedBrowsers } from './promised-browsers.mjs';
+
+/** What which browser has, from which version on. */
+export const known = createRequire(import.meta.url)('@mdn/browser-compat-data');
+
+const phones = { chrome: 'chrome_android', safari: 'safari_ios', firefox: 'firefox_android' };
+
+const numberOf = (version) => {
+  const [major, minor = 0] = version.replace('≤', '').split('.').map(Number);
+  return major * 1000 + minor;
+};
+
+/** Those of the promised browsers that lack a feature. One that has it with its faults doesn't: they are for tests to find. */
+export function whoLacks(feature, { orPrefixed = false } = {}) {
+  const isThere = (support, version) =>
+    typeof support.version_added === 'string' &&
+    (orPrefixed || !support.prefix) &&
+    !(support.alternative_name || support.flags) &&
+    numberOf(support.version_added) <= numberOf(version) &&
+    !(support.version_removed && numberOf(support.version_removed) <= numberOf(version));
+  return Object.entries(promisedBrowsers)
+    .filter(([name, version]) => {
+      const support = feature?.__compat?.support[phones[name]];
+      return support && ![support].flat().some((one) => isThere(one, version));
+    })
+    .map(([name, version]) => `${name} ${version}`);
+}

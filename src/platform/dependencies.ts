@@ -77,7 +77,11 @@ export interface IncomingLinks {
 }
 
 export interface Clipboard {
-  writeText(text: string): Promise<boolean>;
+  /**
+   * Safari lets a page copy only within the user's tap. A text that the service has yet to give is handed over at once,
+   * as a promise; when that turns out empty, nothing is copied.
+   */
+  writeText(text: string | Promise<string>): Promise<boolean>;
   /** Nothing when the phone doesn't hand it out; empty when there is no text. */
   readText(): Promise<string | undefined>;
 }

@@ -24,12 +24,16 @@ export interface FilePickerOptions {
 }
 
 export type SaveResult = 'saved' | 'denied' | 'failed';
+/** 'late': the browser wants a tap of just before. */
+export type PictureSheetEnd = 'done' | 'closed' | 'late' | 'unavailable';
 export type AppPermission = 'camera' | 'mediaLocation' | 'notifications';
 /** 'prompt': the system has not been answered yet, or will ask again. */
 export type PermissionAnswer = 'granted' | 'denied' | 'prompt';
 
 export interface SystemServices {
   saveImage(bytes: Uint8Array<ArrayBuffer>, name: string, mime: string): Promise<SaveResult>;
+  /** Where downloads don't reach the album: a sheet of the phone's own, in which the user saves all these pictures. */
+  readonly openPictureSheet?: ((pictures: readonly File[]) => Promise<PictureSheetEnd>) | undefined;
   /** Stores a workbook where the user's other downloads are. */
   saveFile(bytes: Uint8Array<ArrayBuffer>, name: string): Promise<SaveResult>;
   shareText(text: string): Promise<boolean>;

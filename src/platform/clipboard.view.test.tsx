@@ -9,8 +9,12 @@ test('a text that is still to come is handed over within the tap, and an empty o
     copied.push(await (await item!.getType('text/plain')).text());
   });
   const copy = (text: string) => {
-    const { promise, resolve } = Promise.withResolvers<string>();
-    const isCopied = clipboard.writeText(promise);
+    let resolve = (_: string) => {};
+    const isCopied = clipboard.writeText(
+      new Promise((done) => {
+        resolve = done;
+      }),
+    );
     expect(write).toHaveBeenCalledOnce();
     write.mockClear();
     resolve(text);

@@ -51,18 +51,8 @@ function Link({ app, state }: { app: ShareSheetScope; state: PlanShareSheetState
         {state.link.value}
       </p>
       <ChipWrap>
-        <ActionPillButton
-          label="复制"
-          compact
-          testId="sp-share-copy"
-          onTap={whenIdle(state, copy)}
-        />
-        <ActionPillButton
-          label="发给朋友"
-          compact
-          testId="sp-share-send"
-          onTap={whenIdle(state, send)}
-        />
+        <ActionPillButton label="复制" compact testId="sp-share-copy" onTap={whenIdle(state, copy)} />
+        <ActionPillButton label="发给朋友" compact testId="sp-share-send" onTap={whenIdle(state, send)} />
       </ChipWrap>
     </>
   );

@@ -111,7 +111,9 @@ function report(path, text, missing) {
     );
     if (browsers.length === 0 || isFine) continue;
     count++;
-    console.log(`${path}(${text.slice(0, end).split('\n').length}): ${name} is missing in ${browsers.join(', ')}`);
+    console.log(
+      `${path}(${text.slice(0, end).split('\n').length}): ${name} is missing in ${browsers.join(', ')}`,
+    );
   }
 }
 

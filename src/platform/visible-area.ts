@@ -1,4 +1,4 @@
-import { isIphone } from './is-iphone.ts';
+import { isIPhone } from './iphone.ts';
 
 export interface VisibleArea {
   /** What the keyboard's opening hides of the page at either end, in CSS pixels. */
@@ -61,7 +61,7 @@ export function followVisibleArea(listener: (area: VisibleArea, heightAtRest: nu
  */
 export function keepSizeWhileTyping(): void {
   const viewport = document.querySelector<HTMLMetaElement>('meta[name="viewport"]');
-  if (viewport && isIphone()) viewport.content += ', maximum-scale=1';
+  if (viewport && isIPhone()) viewport.content += ', maximum-scale=1';
 }
 
 /** Tells whether someone has enlarged the whole page with two fingers, now and at each change. */

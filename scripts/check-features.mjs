@@ -2,7 +2,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { API } from 'typescript/sync';
-import { known, whoLacks } from './missing-features.mjs';
+import { known, namesakes, whoLacks, whoLacksAll } from './missing-features.mjs';
 
 /** The app is as good without them, or has another way there. */
 const dispensable = new Set([
@@ -35,21 +35,6 @@ const askedFor = {
 
 const folders = process.argv.slice(2);
 const root = fileURLToPath(new URL('..', import.meta.url));
-
-/** The browser's features by their names, whichever interface they belong to. */
-const namesakes = new Map();
-for (const [owner, members] of Object.entries(known.api)) {
-  for (const [member, feature] of Object.entries({ ...members, [owner]: members })) {
-    const name = member.replace(/_static$/, '');
-    namesakes.set(name, [...(namesakes.get(name) ?? []), feature]);
-  }
-}
-
-/** Some interfaces share what the types know of one alone: it is missing where all of them lack it. */
-function whoLacksAll(features = []) {
-  const lacks = features.map(whoLacks);
-  return lacks.every((browsers) => browsers.length > 0) ? (lacks[0] ?? []) : [];
-}
 
 const mayBeMissing = (name) => namesakes.get(name)?.some((feature) => whoLacks(feature).length > 0);
 

@@ -26,3 +26,18 @@ export function whoLacks(feature, { orPrefixed = false } = {}) {
     })
     .map(([name, version]) => `${name} ${version}`);
 }
+
+/** Some interfaces share a feature that is listed with each of them: it is missing where all of them lack it. */
+export function whoLacksAll(features = []) {
+  const lacks = features.map((feature) => whoLacks(feature));
+  return lacks.every((browsers) => browsers.length > 0) ? (lacks[0] ?? []) : [];
+}
+
+/** The browser's features by their names, whichever interface they belong to; events end with "_event". */
+export const namesakes = new Map();
+for (const [owner, members] of Object.entries(known.api)) {
+  for (const [member, feature] of Object.entries({ ...members, [owner]: members })) {
+    const name = member.replace(/_static$/, '');
+    namesakes.set(name, [...(namesakes.get(name) ?? []), feature]);
+  }
+}

@@ -42,6 +42,10 @@ test('the built app is served packed and for good, its start page until its file
     `<head><script type="application/json" id="tavlo-host">${JSON.stringify(settings)}<`,
   );
   expect(start.headers['cache-control']).toBe('private, max-age=1209600');
+  const safari =
+    'Mozilla/5.0 (Macintosh) AppleWebKit/605.1.15 (KHTML, like Gecko) Version/17.4 Safari/605.1.15';
+  const inSafari = await ask(host, '/client/', { host: `localhost:${host.port}`, 'user-agent': safari });
+  expect(inSafari.text).toContain('"relay":""');
   const withLink = await ask(host, '/client/?link=x', { host: `localhost:${host.port}` });
   expect(withLink.headers['cache-control']).toBe('no-cache');
 

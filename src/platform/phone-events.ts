@@ -22,12 +22,6 @@ export const lifecycle: Lifecycle = {
   onPaused: whenVisibility('hidden'),
 };
 
-/** Resolves once the phone has nothing better to do. */
-export const whenIdle = (): Promise<void> =>
-  new Promise((resolve) => {
-    requestIdleCallback(() => resolve());
-  });
-
 let networkCameAt = Number.NEGATIVE_INFINITY;
 globalThis.addEventListener?.('online', () => {
   networkCameAt = performance.now();

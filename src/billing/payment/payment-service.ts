@@ -1,6 +1,7 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
+import { parseUrl } from '../../platform/parse-url.ts';
 import { News } from '../../state/news.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import type { BillingApi, Purchase } from '../billing-api.ts';
@@ -145,7 +146,7 @@ export class PaymentService extends ScreenState {
   }
 
   async #leadToPage(): Promise<boolean> {
-    const url = URL.parse(this.#awaited?.payUrl ?? '');
+    const url = parseUrl(this.#awaited?.payUrl ?? '');
     return url !== null && (await this.#options.app.openExternalUri(url));
   }
 

@@ -110,7 +110,7 @@ export class WebPages {
       pipeline(reply, response, finish);
       return;
     }
-    const script = headScript(this.#settings(view));
+    const script = headScript(this.#settings(view, statusFor(request, reply)));
     const element = `<script>${script}</script>`;
     const { 'content-type': type = 'text/html' } = reply.headers;
     const encoding = acceptedEncoding(request.headers['accept-encoding']);
@@ -125,7 +125,7 @@ export class WebPages {
 
   /** A redirect out of the service: the frame shows nothing foreign, and the app opens it elsewhere. */
   #leave(view: PageMapping, location: string, headers: OutgoingHttpHeaders, response: ServerResponse): void {
-    const script = headScript({ ...this.#settings(view), leadsTo: location });
+    const script = headScript({ ...this.#settings(view, 200), leadsTo: location });
     const { 'set-cookie': cookies = [] } = headers;
     response.writeHead(200, {
       'content-type': 'text/html',
@@ -135,13 +135,14 @@ export class WebPages {
     response.end(`<!doctype html><script>${script}</script>`);
   }
 
-  #settings(view: PageMapping): WebPageSettings {
+  #settings(view: PageMapping, status: number): WebPageSettings {
     return {
       origin: view.destination.origin,
       ownOrigins: this.#origins.own.map(({ origin }) => origin),
       userAgent: view.userAgent,
       cookiePrefix: view.cookiePrefix,
       app: view.app,
+      status,
     };
   }
 

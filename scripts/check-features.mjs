@@ -20,6 +20,7 @@ const dispensable = new Set([
 
 /** These files ask first whether the browser has them. */
 const askedFor = {
+  'host/page-script.ts': ['navigate', 'currententrychange', 'CloseWatcher'],
   'src/images/pixels/decode-pixels.ts': ['ImageDecoder'],
   'src/platform/cache-folder.ts': ['createWritable'],
   // For Android alone.

@@ -1,4 +1,5 @@
 import type { IncomingLinks, Lifecycle, Network, SystemBack } from './dependencies.ts';
+import { spareSteps } from './spare-steps.ts';
 
 const whenVisibility = (state: DocumentVisibilityState) => (listener: () => void) => {
   const changed = () => {
@@ -49,7 +50,7 @@ declare class CloseWatcher extends EventTarget {
   destroy(): void;
 }
 
-/** The browser turns the phone's back button, and Escape, into a request to close. */
+/** The browser turns the phone's back button, and Escape, into a request to close, or goes through its history. */
 export const systemBack: SystemBack = {
   onBack(listener) {
     let watcher: CloseWatcher | undefined;
@@ -60,12 +61,14 @@ export const systemBack: SystemBack = {
         listener();
       });
     };
-    if ('CloseWatcher' in window) watch();
+    if (!spareSteps) watch();
+    const forget = spareSteps?.onBack(listener);
     const pressed = (event: KeyboardEvent) => {
-      if (event.key === 'Escape' && !event.isComposing && !('CloseWatcher' in window)) listener();
+      if (event.key === 'Escape' && !event.isComposing && spareSteps) listener();
     };
     document.addEventListener('keydown', pressed);
     return () => {
+      forget?.();
       watcher?.destroy();
       document.removeEventListener('keydown', pressed);
     };

@@ -9,6 +9,8 @@ export interface WebPageSettings {
   readonly app: string;
   /** Stands before the names of the page's cookies. */
   readonly cookiePrefix: string;
+  /** The status that the page came with: not every browser tells it. */
+  readonly status: number;
   /** The page is none of the service's: it was to lead here, out of the service. */
   readonly leadsTo?: string | undefined;
 }
@@ -36,20 +38,25 @@ export type FromPage = { readonly webView: true } & (
       readonly type: 'started';
       readonly url: string;
       readonly status: number;
-      readonly position: number;
+      /** Where it lies in the frame's history. Nothing when only the app can tell, which then does. */
+      readonly position?: number | undefined;
       /** When the way to the page began, on the clock that all documents share. */
       readonly since: number;
     }
   | { readonly type: 'finished'; readonly url: string }
   /** What comes from the host says so, until it makes way. The browser's own page for a lost connection doesn't. */
   | { readonly type: 'here' | 'gone'; readonly document: number }
-  | { readonly type: 'moved'; readonly position: number }
+  /** Within the page, which stays. */
+  | { readonly type: 'moved'; readonly url: string; readonly position?: number | undefined }
   /** Without an address when a form was sent: that cannot be asked for again. */
   | { readonly type: 'leaving'; readonly url?: string }
   | { readonly type: 'navigation'; readonly id: number; readonly url: string }
   | { readonly type: 'bridge'; readonly text: string }
   | { readonly type: 'files'; readonly id: number; readonly request: FileChooserRequest }
   | { readonly type: 'backPressed' }
+  | { readonly type: 'tapped' }
+  /** It may not lead where it was to lead, and has nothing to show. */
+  | { readonly type: 'turnsBack' }
 );
 
 /** From the app to a page. */
@@ -58,6 +65,7 @@ export type ToPage = { readonly webView: true } & (
   | { readonly type: 'files'; readonly id: number; readonly files: readonly File[] }
   | { readonly type: 'run'; readonly script: PageScript }
   | { readonly type: 'back'; readonly steps: number }
+  | { readonly type: 'position'; readonly position: number }
   | { readonly type: 'stop' }
 );
 

@@ -1,5 +1,6 @@
 import { webPageAddress } from './host-addresses.ts';
 import { readHostSettings } from './host-settings.ts';
+import { spareSteps } from './spare-steps.ts';
 import type { FileChooserRequest, FromPage, Message, PageScript, ToPage } from './web-page-messages.ts';
 
 export type { FileChooserRequest, PageScript } from './web-page-messages.ts';
@@ -21,6 +22,12 @@ export interface WebPageCallbacks {
   chooseFiles(request: FileChooserRequest): Promise<readonly File[]>;
   /** The phone's back, pressed while the page has the focus: the app itself hears nothing of it then. */
   backPressed(): void;
+}
+
+/** Where a page lies in the history; nothing when only this side can tell. */
+interface Arrival {
+  readonly url: string;
+  readonly position?: number | undefined;
 }
 
 /** Shows pages of the service. It starts empty, and keeps its history for as long as it lives. */
@@ -54,7 +61,13 @@ class FrameWebView implements WebView {
   readonly #userAgent: string;
   readonly #pages = readHostSettings().pages;
   #position = -1;
+  /** The place in its history that it is on the way back to. */
+  #target: number | undefined;
+  /** The pages of its history, by their places. */
+  readonly #addresses: string[] = [];
   #replaces = false;
+  /** The next page is a step of the history: one that leads on by itself makes way for the next. */
+  #isStepDue = false;
   #loadedAt = 0;
   /** The document in the frame, when it comes from the host. */
   #document: number | undefined;
@@ -85,6 +98,8 @@ class FrameWebView implements WebView {
 
   load(url: URL, { replace = false } = {}): void {
     this.#replaces = replace || this.#isLost;
+    this.#isStepDue = !this.#replaces;
+    this.#target = undefined;
     // Whoever looks into the empty frame has the browser make a window that is thrown away again.
     const page = this.#loadedAt ? this.element.contentWindow : undefined;
     // The browser's clock is a little coarse.
@@ -101,10 +116,31 @@ class FrameWebView implements WebView {
   }
 
   goBack(steps = 1): void {
+    const address = this.#addresses[this.#position - steps];
+    // Elsewhere the page itself says so.
+    if (address && !('navigation' in window)) this.#callbacks.pageLeaving(new URL(address));
+    this.#return(steps);
+  }
+
+  #return(steps: number): void {
+    this.#target = this.#position - steps;
+    if (spareSteps) this.#stepBack();
     // A lost page hears nothing; but its frame took the last steps of the whole window.
-    if (this.#isLost) history.go(-steps);
+    else if (this.#isLost) history.go(-steps);
     else this.#post({ type: 'back', steps });
   }
+
+  /** One step after the other: those of the app may lie between. */
+  readonly #stepBack = () => {
+    if (!spareSteps || this.#target === undefined) return;
+    const address = this.#addresses[this.#target];
+    if (!spareSteps.areUsedUp) spareSteps.goBack(this.#stepBack);
+    else if (address !== undefined) {
+      // Behind the first of these lies what was there before the app.
+      this.#position = this.#target;
+      this.load(new URL(address), { replace: true });
+    }
+  };
 
   runScript(script: PageScript): void {
     this.#post({ type: 'run', script });
@@ -132,9 +168,9 @@ class FrameWebView implements WebView {
   #take(message: FromPage): void {
     switch (message.type) {
       case 'started':
-        this.#position = message.position;
         // One that was given up may still have come before its successor.
-        if (message.since >= this.#loadedAt) this.#start(new URL(message.url), message.status);
+        if (this.#arrives(message) && message.since >= this.#loadedAt)
+          this.#start(new URL(message.url), message.status);
         break;
       case 'here':
         this.#document = message.document;
@@ -142,12 +178,18 @@ class FrameWebView implements WebView {
       case 'finished':
         this.#callbacks.pageFinished(new URL(message.url));
         break;
-      case 'moved':
-        this.#position = message.position;
+      case 'moved': {
+        const isAwaited = this.#target !== undefined;
+        // The app waits for a page to show, and this one has never gone.
+        if (!this.#arrives(message) || !isAwaited) break;
+        this.#start(new URL(message.url), 200);
+        this.#callbacks.pageFinished(new URL(message.url));
         break;
+      }
       case 'leaving':
         // For itself or an earlier page: should that be lost, it is no further step.
         this.#replaces = message.url !== undefined;
+        this.#isStepDue = !this.#replaces;
         this.#callbacks.pageLeaving(message.url === undefined ? undefined : new URL(message.url));
         break;
       case 'navigation':
@@ -162,7 +204,32 @@ class FrameWebView implements WebView {
       case 'backPressed':
         this.#callbacks.backPressed();
         break;
+      case 'tapped':
+        this.#isStepDue = true;
+        spareSteps?.add();
+        break;
+      case 'turnsBack':
+        if (this.#position < 0) break;
+        this.#position++;
+        this.#return(1);
+        break;
     }
+  }
+
+  /** Takes note of where the page lies in the history; false when that is only on the way to another one. */
+  #arrives({ position: told, url }: Arrival): boolean {
+    const position = told ?? Math.max(0, this.#position + (this.#isStepDue ? 1 : 0));
+    this.#isStepDue = false;
+    if (told === undefined) this.#post({ type: 'position', position });
+    spareSteps?.pageMoved({ isStep: position > Math.max(0, this.#position) });
+    this.#position = position;
+    this.#addresses[position] = url;
+    if (this.#target !== undefined && position > this.#target) {
+      this.#stepBack();
+      return false;
+    }
+    this.#target = undefined;
+    return true;
   }
 
   #start(url: URL, status: number): void {
@@ -196,7 +263,10 @@ class FrameWebView implements WebView {
     await whenMessagesAreRead();
     // What was asked for meanwhile is still to come.
     if (this.#document !== undefined || loadedAt !== this.#loadedAt) return;
-    if (!this.#replaces) this.#position++;
+    if (this.#target !== undefined) this.#position = this.#target;
+    else if (!this.#replaces) this.#position++;
+    spareSteps?.pageMoved({ isStep: !this.#replaces && this.#target === undefined });
+    this.#target = undefined;
     this.#isLost = true;
     this.#callbacks.connectionFailed();
   };

@@ -108,7 +108,9 @@ const openProjects = [`${root}tsconfig.json`, `${root}tsconfig.node.json`];
 for (const project of api.createSnapshot({ openProjects }).getProjects()) {
   const isApp = project.configFileName.endsWith('/tsconfig.json');
   // Of the host's code some runs in the pages that it passes on.
-  const inBrowsers = isApp ? /^src\/(?!.*(\.test\.|\/test-))/ : /^host\/(page-script|shell-scripts)\.ts/;
+  const inBrowsers = isApp
+    ? /^src\/(?!.*(\.test\.|\/test-))/
+    : /^host\/(page-(links|script|steps)|shell-scripts)\.ts/;
   for (const file of project.program.getSourceFileNames()) {
     const path = file.slice(root.length);
     if (!file.startsWith(root) || !inBrowsers.test(path) || !isAsked(path)) continue;

@@ -47,3 +47,12 @@ test("the service's pages open, and the browser's back leads out of them", async
   await page.goBack();
   await inFront(page, 'more-edit').waitFor();
 });
+
+test('an older browser reads that it has to be updated, and none of the other scripts', async () => {
+  const { openApp } = await startTavlo();
+  const page = await openApp({ as: 'new' });
+  await page.context().addInitScript(() => Reflect.deleteProperty(AbortSignal, 'any'));
+  await page.reload({ waitUntil: 'commit' });
+  await page.getByText('这个浏览器太旧，打不开 Tavlo。请更新浏览器；苹果手机请更新系统。').waitFor();
+  expect(await page.evaluate(() => [document.scripts.length, 'tavlo' in window])).toEqual([0, false]);
+});

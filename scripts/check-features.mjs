@@ -6,16 +6,22 @@ import { known, namesakes, whoLacks, whoLacksAll } from './missing-features.mjs'
 
 /** The app is as good without them, or has another way there. */
 const dispensable = new Set([
-  ...['beforeunload', 'contextmenu', 'wheel', 'imageSmoothingQuality'],
-  ...['@starting-style', 'content-visibility', 'cursor', 'field-sizing', 'overflow-anchor', 'resize'],
-  ...[
-    'overflow-clip-margin',
-    'scrollbar-width',
-    'text-size-adjust',
-    'text-spacing-trim',
-    'text-wrap',
-    'justify-content: safe',
-  ],
+  'beforeunload',
+  'contextmenu',
+  'wheel',
+  'imageSmoothingQuality',
+  '@starting-style',
+  'content-visibility',
+  'cursor',
+  'field-sizing',
+  'justify-content: safe',
+  'overflow-anchor',
+  'overflow-clip-margin',
+  'resize',
+  'scrollbar-width',
+  'text-size-adjust',
+  'text-spacing-trim',
+  'text-wrap',
 ]);
 
 /** These files ask first whether the browser has them. */

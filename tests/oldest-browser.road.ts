@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest';
 import { inFront, signIn, startTavlo } from './tavlo.ts';
 
+const iPhone =
+  'Mozilla/5.0 (iPhone; CPU iPhone OS 17_4 like Mac OS X) AppleWebKit/605.1.15 (KHTML, like Gecko) Version/17.4 Mobile/15E148 Safari/604.1';
+
 // Each phone here has nothing that one or another of the promised browsers lacks.
 
 test('all shoots of a month show, and a long list to its end', async () => {
@@ -35,7 +38,9 @@ test('all shoots of a month show, and a long list to its end', async () => {
 
 test("the service's pages open, and the browser's back leads out of them", async () => {
   const { openApp } = await startTavlo();
-  const page = await openApp({ as: 'login', isOldest: true });
+  const page = await openApp({ as: 'login', isOldest: true, userAgent: iPhone });
+  // Without this the page would grow with the first letter.
+  expect(await page.locator('meta[name="viewport"]').getAttribute('content')).toContain('maximum-scale=1');
   await page.getByText('《用户协议》').tap();
   await page.frameLocator('[data-web-view]').getByText('请在使用前完整阅读').waitFor();
   await page.goBack();

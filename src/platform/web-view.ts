@@ -135,8 +135,9 @@ class FrameWebView implements WebView {
     if (!spareSteps || this.#target === undefined) return;
     const address = this.#addresses[this.#target];
     if (!spareSteps.areUsedUp) spareSteps.goBack(this.#stepBack);
+    // Behind the first of these may lie what was there before the app.
+    else if ('navigation' in window) this.#post({ type: 'back', steps: this.#position - this.#target });
     else if (address !== undefined) {
-      // Behind the first of these lies what was there before the app.
       this.#position = this.#target;
       this.load(new URL(address), { replace: true });
     }
@@ -176,7 +177,8 @@ class FrameWebView implements WebView {
         this.#document = message.document;
         break;
       case 'finished':
-        this.#callbacks.pageFinished(new URL(message.url));
+        // One that is only on the way to another one had not begun for the app.
+        if (!spareSteps || this.#target === undefined) this.#callbacks.pageFinished(new URL(message.url));
         break;
       case 'moved': {
         const isAwaited = this.#target !== undefined;
@@ -190,6 +192,7 @@ class FrameWebView implements WebView {
         // For itself or an earlier page: should that be lost, it is no further step.
         this.#replaces = message.url !== undefined;
         this.#isStepDue = !this.#replaces;
+        if (this.#isStepDue) this.#target = undefined;
         this.#callbacks.pageLeaving(message.url === undefined ? undefined : new URL(message.url));
         break;
       case 'navigation':
@@ -211,6 +214,7 @@ class FrameWebView implements WebView {
       case 'turnsBack':
         if (this.#position < 0) break;
         this.#position++;
+        spareSteps?.pageMoved({ isStep: true });
         this.#return(1);
         break;
     }
@@ -224,7 +228,7 @@ class FrameWebView implements WebView {
     spareSteps?.pageMoved({ isStep: position > Math.max(0, this.#position) });
     this.#position = position;
     this.#addresses[position] = url;
-    if (this.#target !== undefined && position > this.#target) {
+    if (spareSteps && this.#target !== undefined && position > this.#target) {
       this.#stepBack();
       return false;
     }
@@ -243,6 +247,7 @@ class FrameWebView implements WebView {
     let proceed = false;
     try {
       proceed = await this.#callbacks.decideNavigation(url);
+      if (proceed) this.#target = undefined;
     } finally {
       this.#post({ type: 'decision', id, proceed });
     }

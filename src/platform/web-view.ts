@@ -1,7 +1,14 @@
 import { webPageAddress } from './host-addresses.ts';
 import { readHostSettings } from './host-settings.ts';
 import { spareSteps } from './spare-steps.ts';
-import type { FileChooserRequest, FromPage, Message, PageScript, ToPage } from './web-page-messages.ts';
+import type {
+  FileChooserRequest,
+  FromPage,
+  Message,
+  PagePlace,
+  PageScript,
+  ToPage,
+} from './web-page-messages.ts';
 
 export type { FileChooserRequest, PageScript } from './web-page-messages.ts';
 
@@ -22,12 +29,6 @@ export interface WebPageCallbacks {
   chooseFiles(request: FileChooserRequest): Promise<readonly File[]>;
   /** The phone's back, pressed while the page has the focus: the app itself hears nothing of it then. */
   backPressed(): void;
-}
-
-/** Where a page lies in the history; nothing when only this side can tell. */
-interface Arrival {
-  readonly url: string;
-  readonly position?: number | undefined;
 }
 
 /** Shows pages of the service. It starts empty, and keeps its history for as long as it lives. */
@@ -220,14 +221,22 @@ class FrameWebView implements WebView {
     }
   }
 
+  #placeOf({ position, url, way }: PagePlace): number {
+    if (position !== undefined) return position;
+    const here = this.#position;
+    if (way === 'part' || (way === 'page' && this.#isStepDue)) return here + 1;
+    if (way !== 'back') return Math.max(0, here);
+    const isForward = this.#addresses[here + 1] === url && this.#addresses[here - 1] !== url;
+    return isForward ? here + 1 : Math.max(0, here - 1);
+  }
+
   /** Takes note of where the page lies in the history; false when that is only on the way to another one. */
-  #arrives({ position: told, url }: Arrival): boolean {
-    const position = told ?? Math.max(0, this.#position + (this.#isStepDue ? 1 : 0));
+  #arrives(place: PagePlace): boolean {
+    const position = this.#placeOf(place);
     this.#isStepDue = false;
-    if (told === undefined) this.#post({ type: 'position', position });
     spareSteps?.pageMoved({ isStep: position > Math.max(0, this.#position) });
     this.#position = position;
-    this.#addresses[position] = url;
+    this.#addresses[position] = place.url;
     if (spareSteps && this.#target !== undefined && position > this.#target) {
       this.#stepBack();
       return false;

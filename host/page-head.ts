@@ -3,7 +3,6 @@ import { Transform, type TransformCallback } from 'node:stream';
 import type { WebPageSettings } from '../src/platform/web-page-messages.ts';
 import { watchLinks } from './page-links.ts';
 import { pageScript } from './page-script.ts';
-import { markSteps } from './page-steps.ts';
 import { runShellScript } from './shell-scripts.ts';
 import { toBrowserCookie } from './web-cookies.ts';
 
@@ -11,7 +10,7 @@ import { toBrowserCookie } from './web-cookies.ts';
 export const headScript = (settings: WebPageSettings): string =>
   `(${pageScript})(${JSON.stringify(settings)}, { ${tools} })`.replaceAll(/<(?=\/script|!--)/gi, '\\x3c');
 
-const tools = Object.entries({ toBrowserCookie, runShellScript, watchLinks, markSteps })
+const tools = Object.entries({ toBrowserCookie, runShellScript, watchLinks })
   .map(([name, tool]) => `${name}: ${tool}`)
   .join(', ');
 

@@ -4,13 +4,19 @@ export interface PageWays {
   readonly follow: (address: string) => void;
   /** The page makes way for the answer to a form. */
   readonly leave: () => void;
+  /** A link leads to another part of the page. */
+  readonly stay: () => void;
 }
 
 /**
  * Hears of links and forms where the browser has no Navigation API. It gives whether a form may go out by itself.
  * Sent as text too: it uses nothing from outside itself.
  */
-export function watchLinks({ follow, leave }: PageWays): (form: HTMLFormElement, by?: Element) => boolean {
+export function watchLinks({
+  follow,
+  leave,
+  stay,
+}: PageWays): (form: HTMLFormElement, by?: Element) => boolean {
   const isInPage = ({ href, hash }: URL) => hash !== '' && href.split('#')[0] === location.href.split('#')[0];
   const mayGo = (form: HTMLFormElement, by?: Element) => {
     // Its fields may have these names too.
@@ -35,7 +41,11 @@ export function watchLinks({ follow, leave }: PageWays): (form: HTMLFormElement,
     const isLink = (one: EventTarget) => one instanceof HTMLAnchorElement || one instanceof HTMLAreaElement;
     const link = event.composedPath().find(isLink);
     if (!link?.href || event.defaultPrevented || link.hasAttribute('download')) return;
-    if (link.protocol === 'javascript:' || isInPage(new URL(link.href))) return;
+    if (link.protocol === 'javascript:') return;
+    if (isInPage(new URL(link.href))) {
+      if (link.href !== location.href) stay();
+      return;
+    }
     event.preventDefault();
     follow(link.href);
   });

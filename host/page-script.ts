@@ -1,18 +1,17 @@
 import type {
   FromPage,
   Message,
+  PagePlace,
   PageScript,
   ToPage,
   WebPageSettings,
 } from '../src/platform/web-page-messages.ts';
 import type { watchLinks } from './page-links.ts';
-import type { markSteps } from './page-steps.ts';
 
 interface PageTools {
   readonly toBrowserCookie: (cookie: string, prefix: string, isSecure: boolean) => string;
   readonly runShellScript: (script: PageScript) => void;
   readonly watchLinks: typeof watchLinks;
-  readonly markSteps: typeof markSteps;
 }
 
 /**
@@ -75,9 +74,10 @@ export function pageScript(settings: WebPageSettings, tools: PageTools): void {
   };
 
   const hasNavigation = 'navigation' in window;
-  const tellMoved = () => post({ type: 'moved', url: toService(location.href), position: position() });
-  const steps = hasNavigation ? undefined : tools.markSteps(tellMoved);
-  const position = () => (steps ? steps.position() : navigation.currentEntry!.index);
+  const placeOf = (way: PagePlace['way']): PagePlace => ({
+    url: toService(location.href),
+    ...(hasNavigation ? { position: navigation.currentEntry!.index } : { way }),
+  });
   const goBack = (count: number) => {
     const entry = navigation.entries()[navigation.currentEntry!.index - count];
     if (entry) navigation.traverseTo(entry.key);
@@ -111,7 +111,6 @@ export function pageScript(settings: WebPageSettings, tools: PageTools): void {
       askingInputs.delete(data.id);
       if (input) fill(input, data.files);
     } else if (data.type === 'run') tools.runShellScript(data.script);
-    else if (data.type === 'position') steps?.setPosition(data.position);
     else if (data.type === 'back') goBack(data.steps);
     else if (data.type === 'stop') window.stop();
   });
@@ -153,10 +152,29 @@ export function pageScript(settings: WebPageSettings, tools: PageTools): void {
       event.preventDefault();
       follow(destination.url, { replaces: navigationType === 'replace' });
     });
+  const tellMoved = (way: PagePlace['way']) => post({ type: 'moved', ...placeOf(way) });
+  const watchHistory = () => {
+    const { pushState } = history;
+    history.pushState = (...step) => {
+      pushState.apply(history, step);
+      tellMoved('part');
+    };
+    let isLinked = false;
+    window.addEventListener('popstate', () => {
+      tellMoved(isLinked ? 'part' : 'back');
+      isLinked = false;
+    });
+    const leave = () => post({ type: 'leaving' });
+    const stay = () => {
+      isLinked = true;
+    };
+    return tools.watchLinks({ follow, leave, stay });
+  };
+  let mayGo = (_: HTMLFormElement) => true;
   if (hasNavigation) {
     watchNavigation();
-    navigation.addEventListener('currententrychange', tellMoved);
-  }
+    navigation.addEventListener('currententrychange', () => tellMoved('part'));
+  } else mayGo = watchHistory();
 
   // There is one window: whatever would open another one goes on in this.
   const keepInside = (element: HTMLAnchorElement | HTMLFormElement) => {
@@ -173,8 +191,6 @@ export function pageScript(settings: WebPageSettings, tools: PageTools): void {
     return window;
   };
   document.addEventListener('submit', (event) => prepareForm(event.target as HTMLFormElement), true);
-  const leave = () => post({ type: 'leaving' });
-  const mayGo = hasNavigation ? () => true : tools.watchLinks({ follow, leave });
   const submit = HTMLFormElement.prototype.submit;
   HTMLFormElement.prototype.submit = function () {
     prepareForm(this);
@@ -232,13 +248,9 @@ export function pageScript(settings: WebPageSettings, tools: PageTools): void {
     if (isFileInput(this)) chooseFiles(this);
   };
 
-  const url = toService(location.href);
-  post({
-    type: 'started',
-    url,
-    status: settings.status,
-    position: position(),
-    since: performance.timeOrigin,
-  });
+  const [load] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
+  const ways = { navigate: 'page', reload: 'stays', back_forward: 'back', prerender: 'page' } as const;
+  const place = placeOf(ways[load?.type ?? 'navigate']);
+  post({ type: 'started', status: settings.status, since: performance.timeOrigin, ...place });
   window.addEventListener('load', () => post({ type: 'finished', url: toService(location.href) }));
 }

@@ -534,7 +534,8 @@ test.each([408, 421])('a form that the service refuses with %i is sent once', as
 test.each(browsers)(
   'in %s several steps back show the page there, also when it has never gone',
   async (_, lacking) => {
-    const { page, events, open } = await startWithPages({ '/first': 'first', '/next': 'next' }, lacking);
+    const first = '<a id="part" href="#a">first</a>';
+    const { page, events, open } = await startWithPages({ '/first': first, '/next': 'next' }, lacking);
     const seen: string[] = [];
     const goBack = async (steps: number) => {
       seen.push(...(await events()));
@@ -547,7 +548,7 @@ test.each(browsers)(
     const moveOn = async (frame: Frame) => {
       // With a tap the app may add a step of its own.
       await frame.click('html');
-      await frame.evaluate(`location.hash = 'a'; history.pushState(0, '', '#b')`);
+      await frame.evaluate(`part.click(); history.pushState(0, '', '#b')`);
       await frame.click('html');
     };
     await moveOn(await open('/first'));

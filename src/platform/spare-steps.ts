@@ -2,8 +2,6 @@ interface SpareState {
   readonly spareStep: number;
 }
 
-const numberIn = (state: unknown): number => (state as SpareState | null)?.spareStep ?? 0;
-
 /** So often can the user go back without a tap in between. */
 const mostAhead = 5;
 
@@ -13,8 +11,8 @@ const mostAhead = 5;
  * pages in their frames lie in the same history.
  */
 class SpareSteps {
-  /** Of the present one; they count from 1. */
-  #number = numberIn(history.state);
+  /** Of the present one; they count from 1, and 0 is the app's first step. */
+  #number = (history.state as SpareState | null)?.spareStep ?? 0;
   /** Those that nothing lies between. */
   #ahead = this.#number;
   #listener: (() => void) | undefined;
@@ -22,7 +20,8 @@ class SpareSteps {
   #passed: (() => void) | undefined;
 
   constructor() {
-    window.addEventListener('popstate', ({ state }) => this.#popped(numberIn(state)));
+    this.#mark('replaceState');
+    window.addEventListener('popstate', ({ state }) => this.#popped(state));
     window.addEventListener('click', () => this.add(), true);
   }
 
@@ -43,7 +42,11 @@ class SpareSteps {
     if (this.#ahead >= mostAhead || !navigator.userActivation.isActive) return;
     this.#ahead++;
     this.#number++;
-    history.pushState({ spareStep: this.#number } satisfies SpareState, '');
+    this.#mark('pushState');
+  }
+
+  #mark(way: 'pushState' | 'replaceState'): void {
+    history[way]({ spareStep: this.#number } satisfies SpareState, '');
   }
 
   /** A web page has moved in its frame. A new step of its history lies after all of these. */
@@ -60,7 +63,9 @@ class SpareSteps {
     history.go(-Math.max(1, this.#ahead));
   }
 
-  #popped(number: number): void {
+  #popped(state: SpareState | null): void {
+    // Safari forgets it where a web page has made a step.
+    const number = state?.spareStep ?? Math.max(0, this.#number - 1);
     const steps = this.#number - number;
     this.#number = number;
     this.#ahead = Math.max(0, this.#ahead - steps);

@@ -32,22 +32,28 @@ export type PageScript =
   /** Presses a button of the page. */
   | { readonly name: 'click'; readonly selector: string };
 
+/** Where a page lies in the history of its frame. */
+export interface PagePlace {
+  readonly url: string;
+  /** Nothing where the browser doesn't tell. */
+  readonly position?: number | undefined;
+  /** What it tells instead: whether this is a page or a part of it that is new, stays or comes back. */
+  readonly way?: 'page' | 'part' | 'stays' | 'back';
+}
+
 /** From a page to the app. Addresses are the service's own. */
 export type FromPage = { readonly webView: true } & (
-  | {
+  | ({
       readonly type: 'started';
-      readonly url: string;
       readonly status: number;
-      /** Where it lies in the frame's history. Nothing when only the app can tell, which then does. */
-      readonly position?: number | undefined;
       /** When the way to the page began, on the clock that all documents share. */
       readonly since: number;
-    }
+    } & PagePlace)
   | { readonly type: 'finished'; readonly url: string }
   /** What comes from the host says so, until it makes way. The browser's own page for a lost connection doesn't. */
   | { readonly type: 'here' | 'gone'; readonly document: number }
   /** Within the page, which stays. */
-  | { readonly type: 'moved'; readonly url: string; readonly position?: number | undefined }
+  | ({ readonly type: 'moved' } & PagePlace)
   /** Without an address when a form was sent: that cannot be asked for again. */
   | { readonly type: 'leaving'; readonly url?: string }
   | { readonly type: 'navigation'; readonly id: number; readonly url: string }
@@ -65,7 +71,6 @@ export type ToPage = { readonly webView: true } & (
   | { readonly type: 'files'; readonly id: number; readonly files: readonly File[] }
   | { readonly type: 'run'; readonly script: PageScript }
   | { readonly type: 'back'; readonly steps: number }
-  | { readonly type: 'position'; readonly position: number }
   | { readonly type: 'stop' }
 );
 

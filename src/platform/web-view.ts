@@ -1,7 +1,14 @@
 import { webPageAddress } from './host-addresses.ts';
 import { readHostSettings } from './host-settings.ts';
 import { spareSteps } from './spare-steps.ts';
-import type { FileChooserRequest, FromPage, Message, PageScript, ToPage } from './web-page-messages.ts';
+import type {
+  FileChooserRequest,
+  FromPage,
+  Message,
+  PagePlace,
+  PageScript,
+  ToPage,
+} from './web-page-messages.ts';
 
 export type { FileChooserRequest, PageScript } from './web-page-messages.ts';
 
@@ -22,12 +29,6 @@ export interface WebPageCallbacks {
   chooseFiles(request: FileChooserRequest): Promise<readonly File[]>;
   /** The phone's back, pressed while the page has the focus: the app itself hears nothing of it then. */
   backPressed(): void;
-}
-
-/** Where a page lies in the history; nothing when only this side can tell. */
-interface Arrival {
-  readonly url: string;
-  readonly position?: number | undefined;
 }
 
 /** Shows pages of the service. It starts empty, and keeps its history for as long as it lives. */
@@ -135,8 +136,9 @@ class FrameWebView implements WebView {
     if (!spareSteps || this.#target === undefined) return;
     const address = this.#addresses[this.#target];
     if (!spareSteps.areUsedUp) spareSteps.goBack(this.#stepBack);
+    // Behind the first of these may lie what was there before the app.
+    else if ('navigation' in window) this.#post({ type: 'back', steps: this.#position - this.#target });
     else if (address !== undefined) {
-      // Behind the first of these lies what was there before the app.
       this.#position = this.#target;
       this.load(new URL(address), { replace: true });
     }
@@ -176,7 +178,8 @@ class FrameWebView implements WebView {
         this.#document = message.document;
         break;
       case 'finished':
-        this.#callbacks.pageFinished(new URL(message.url));
+        // One that is only on the way to another one had not begun for the app.
+        if (!spareSteps || this.#target === undefined) this.#callbacks.pageFinished(new URL(message.url));
         break;
       case 'moved': {
         const isAwaited = this.#target !== undefined;
@@ -190,6 +193,7 @@ class FrameWebView implements WebView {
         // For itself or an earlier page: should that be lost, it is no further step.
         this.#replaces = message.url !== undefined;
         this.#isStepDue = !this.#replaces;
+        if (this.#isStepDue) this.#target = undefined;
         this.#callbacks.pageLeaving(message.url === undefined ? undefined : new URL(message.url));
         break;
       case 'navigation':
@@ -211,20 +215,29 @@ class FrameWebView implements WebView {
       case 'turnsBack':
         if (this.#position < 0) break;
         this.#position++;
+        spareSteps?.pageMoved({ isStep: true });
         this.#return(1);
         break;
     }
   }
 
+  #placeOf({ position, url, way }: PagePlace): number {
+    if (position !== undefined) return position;
+    const here = this.#position;
+    if (way === 'part' || (way === 'page' && this.#isStepDue)) return here + 1;
+    if (way !== 'back') return Math.max(0, here);
+    const isForward = this.#addresses[here + 1] === url && this.#addresses[here - 1] !== url;
+    return isForward ? here + 1 : Math.max(0, here - 1);
+  }
+
   /** Takes note of where the page lies in the history; false when that is only on the way to another one. */
-  #arrives({ position: told, url }: Arrival): boolean {
-    const position = told ?? Math.max(0, this.#position + (this.#isStepDue ? 1 : 0));
+  #arrives(place: PagePlace): boolean {
+    const position = this.#placeOf(place);
     this.#isStepDue = false;
-    if (told === undefined) this.#post({ type: 'position', position });
     spareSteps?.pageMoved({ isStep: position > Math.max(0, this.#position) });
     this.#position = position;
-    this.#addresses[position] = url;
-    if (this.#target !== undefined && position > this.#target) {
+    this.#addresses[position] = place.url;
+    if (spareSteps && this.#target !== undefined && position > this.#target) {
       this.#stepBack();
       return false;
     }
@@ -243,6 +256,7 @@ class FrameWebView implements WebView {
     let proceed = false;
     try {
       proceed = await this.#callbacks.decideNavigation(url);
+      if (proceed) this.#target = undefined;
     } finally {
       this.#post({ type: 'decision', id, proceed });
     }

@@ -116,7 +116,7 @@ for (const project of api.createSnapshot({ openProjects }).getProjects()) {
   // Of the host's code some runs in the pages that it passes on.
   const inBrowsers = isApp
     ? /^src\/(?!.*(\.test\.|\/test-))/
-    : /^host\/(page-(links|script|steps)|shell-scripts)\.ts/;
+    : /^host\/(page-(links|script)|shell-scripts)\.ts/;
   for (const file of project.program.getSourceFileNames()) {
     const path = file.slice(root.length);
     if (!file.startsWith(root) || !inBrowsers.test(path) || !isAsked(path)) continue;

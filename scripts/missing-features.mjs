@@ -11,7 +11,7 @@ const numberOf = (version) => {
   return major * 1000 + minor;
 };
 
-/** Those of the promised browsers that lack a feature. One that has it with its faults doesn't: they are for tests to find. */
+/** Those of the promised browsers that lack a feature. Faults in what is there are for tests to find. */
 export function whoLacks(feature, { orPrefixed = false } = {}) {
   const isThere = (support, version) =>
     typeof support.version_added === 'string' &&

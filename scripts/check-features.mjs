@@ -6,16 +6,22 @@ import { known, namesakes, whoLacks, whoLacksAll } from './missing-features.mjs'
 
 /** The app is as good without them, or has another way there. */
 const dispensable = new Set([
-  ...['beforeunload', 'contextmenu', 'wheel', 'imageSmoothingQuality'],
-  ...['@starting-style', 'content-visibility', 'cursor', 'field-sizing', 'overflow-anchor', 'resize'],
-  ...[
-    'overflow-clip-margin',
-    'scrollbar-width',
-    'text-size-adjust',
-    'text-spacing-trim',
-    'text-wrap',
-    'justify-content: safe',
-  ],
+  'beforeunload',
+  'contextmenu',
+  'wheel',
+  'imageSmoothingQuality',
+  '@starting-style',
+  'content-visibility',
+  'cursor',
+  'field-sizing',
+  'justify-content: safe',
+  'overflow-anchor',
+  'overflow-clip-margin',
+  'resize',
+  'scrollbar-width',
+  'text-size-adjust',
+  'text-spacing-trim',
+  'text-wrap',
 ]);
 
 /** These files ask first whether the browser has them. */
@@ -108,7 +114,9 @@ const openProjects = [`${root}tsconfig.json`, `${root}tsconfig.node.json`];
 for (const project of api.createSnapshot({ openProjects }).getProjects()) {
   const isApp = project.configFileName.endsWith('/tsconfig.json');
   // Of the host's code some runs in the pages that it passes on.
-  const inBrowsers = isApp ? /^src\/(?!.*(\.test\.|\/test-))/ : /^host\/(page-script|shell-scripts)\.ts/;
+  const inBrowsers = isApp
+    ? /^src\/(?!.*(\.test\.|\/test-))/
+    : /^host\/(page-(links|script)|shell-scripts)\.ts/;
   for (const file of project.program.getSourceFileNames()) {
     const path = file.slice(root.length);
     if (!file.startsWith(root) || !inBrowsers.test(path) || !isAsked(path)) continue;

@@ -11,6 +11,7 @@ import type { AppRelease } from '../service/core/area.ts';
 import type { Fault } from '../service/core/faults.ts';
 import { createService } from '../service/main.ts';
 import { clientFolder, phoneScript } from './build-once.ts';
+import { missingFeatures, takeAway } from './oldest-browser.ts';
 import type * as phoneCode from './signed-in-phone.ts';
 
 interface TavloOptions {
@@ -39,6 +40,8 @@ interface PhoneOptions {
   readonly film?: string;
   /** The browser's private folder "DCIM" is what the user grants; without it photos come from the system's picker. */
   readonly hasPhotoLibrary?: boolean;
+  /** Its browser has nothing that one of those lacks in which the app promises to run. */
+  readonly isOldest?: boolean;
 }
 
 let browser: Promise<Browser> | undefined;
@@ -108,8 +111,11 @@ export async function startTavlo(options: TavloOptions = {}) {
     context.setDefaultTimeout(30_000);
     if (options.now) await context.addInitScript(setClock, begin - started);
     await context.addInitScript(setPhotoLibrary, phone.hasPhotoLibrary === true);
+    if (phone.isOldest) await context.addInitScript(takeAway, missingFeatures());
     const page = await context.newPage();
     failOnErrors(context, page);
+    // Whatever is tapped waits until the page takes taps again; a tap that is caught would scroll the page by itself.
+    await page.addLocatorHandler(shieldOf(page), async () => {});
     const start = host.address + (phone.path ?? '');
     if ((phone.as ?? 'demo') === 'demo') await startSignedIn(page, start, phone.account);
     else await page.goto(start);
@@ -188,8 +194,13 @@ export async function signInAsGuest(page: Page, account: string = demoAccount.ac
   await page.getByTestId('login-submit').click();
 }
 
-/** A finger that goes down over the middle of the screen. */
+/** For a moment after each change under the finger the app lets taps pass, lest a double tap meets what is new. */
+const shieldOf = (page: Page): Locator => page.locator('[class*="_shield_"]').first();
+
+/** A finger that goes down over the middle of the screen, once what was there before has gone. */
 export async function pullDown(page: Page, distance: number): Promise<void> {
+  await page.locator('[data-below="leaving"]').first().waitFor({ state: 'detached' });
+  await shieldOf(page).waitFor({ state: 'detached' });
   const client = await page.context().newCDPSession(page);
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
     client.send('Input.dispatchTouchEvent', { type, touchPoints: y === undefined ? [] : [{ x: 200, y }] });

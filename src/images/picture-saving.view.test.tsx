@@ -1,9 +1,12 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import type { PictureSheetEnd } from '../platform/dependencies.ts';
+import { layers } from '../ui/layers/layer-stack.ts';
 import { LayerHost } from '../ui/layers/layers.tsx';
 import { showView } from '../ui/layers/show-view.ts';
 import { PictureSaving } from './picture-saving.tsx';
+
+afterEach(() => vi.waitUntil(() => layers.layers.length === 0));
 
 const picture = (name: string) => ({ bytes: new Uint8Array(1), name, type: 'image/png' });
 

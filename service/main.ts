@@ -67,7 +67,7 @@ export function createService(options: ServiceOptions): LocalService {
     return { store, areas: made };
   };
   let running = open();
-  running.store.clearUnfinished();
+  running.store.prepareFolder();
 
   const carryOut = async (request: IncomingMessage, folder: string): Promise<RawReply> => {
     const content = await readContent(running, request, folder);

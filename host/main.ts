@@ -52,7 +52,7 @@ Give it another folder: TAVLO_DATA=.data/new npm start`,
   }
   throw new Error(
     `Tavlo is running already with the data in ${dataFolder}.
-A second one needs data and ports of its own: TAVLO_DATA=.data/second PORT=${(port || 8080) + 2} npm start`,
+Stop it, or give this one data and ports of its own: TAVLO_DATA=.data/second PORT=${(port || 8080) + 2} npm start`,
   );
 }
 

@@ -8,7 +8,8 @@ import { tryLock } from 'fs-native-extensions';
  */
 export function lockFolder(folder: string): (() => void) | undefined {
   mkdirSync(folder, { recursive: true });
-  let file: number | undefined = openSync(join(folder, 'host.lock'), 'a');
+  // Windows locks no file that is opened for appending alone.
+  let file: number | undefined = openSync(join(folder, 'host.lock'), 'a+');
   const free = () => {
     // Once only: by the second time another file may have this number.
     if (file !== undefined) closeSync(file);

@@ -48,7 +48,7 @@ test('neither a start that fails nor a host that was killed keeps the next one o
   onTestFinished(() => elsewhere.close());
   await expect(start(elsewhere.port)).rejects.toThrow('is taken by another program');
 
-  const lock = `require('fs-native-extensions').tryLock(fs.openSync(${JSON.stringify(join(folder, 'host.lock'))}, 'a'))`;
+  const lock = `require('fs-native-extensions').tryLock(fs.openSync(${JSON.stringify(join(folder, 'host.lock'))}, 'a+'))`;
   const killed = spawn(process.execPath, ['-e', `console.log(${lock}); setInterval(() => {}, 1000)`]);
   onTestFinished(() => void killed.kill('SIGKILL'));
   expect(String(await once(killed.stdout, 'data'))).toBe('true\n');

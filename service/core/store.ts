@@ -88,7 +88,7 @@ export class Store {
     if (isWhole) this.#dropUnnamed();
   }
 
-  /** A run that was ended has kept them for data that it could not write, or not yet removed them. */
+  /** Whoever was killed had stored them for data that he never wrote, or had yet to remove them. */
   #dropUnnamed(): void {
     const stored = readdirSync(this.#files).join('\n').match(fileNames);
     if (!stored) return;
@@ -127,7 +127,7 @@ export class Store {
   }
 
   /**
-   * Ends once all that has changed so far is written; fails when it is lost. The old file stays until the new one is
+   * Ends once all that has changed so far is on the disk; fails when it is lost. The old file stays until the new one is
    * whole. Turning all data into text takes a while in which nobody is answered: many changes share one writing,
    * and at least half of the time is left to requests.
    */

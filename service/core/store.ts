@@ -88,7 +88,7 @@ export class Store {
     if (isWhole) this.#dropUnnamed();
   }
 
-  /** Whoever was killed had stored them for data that he never wrote, or had yet to remove them. */
+  /** A killed run leaves files whose data it never wrote, and files that it had yet to remove. */
   #dropUnnamed(): void {
     const stored = readdirSync(this.#files).join('\n').match(fileNames);
     if (!stored) return;

@@ -76,6 +76,10 @@ export class EventEditorState extends RecordEditorState<EventRecord> {
     });
   }
 
+  protected get idOfNewDraft(): string {
+    return 'new';
+  }
+
   protected read(event: JsonObject): EventRecord {
     return readEventRecord(event, this.today);
   }
@@ -105,7 +109,7 @@ export class EventEditorState extends RecordEditorState<EventRecord> {
   }
 
   protected saveRecord(id: number | undefined, body: JsonObject): Promise<JsonObject> {
-    return this.#api.saveEvent(id, body);
+    return this.#api.saveEvent(id, body, this.today);
   }
 
   protected deleteRecord(id: number): Promise<unknown> {

@@ -7,10 +7,11 @@ export async function runUntilStopped(start) {
     console.error(error.message);
     process.exit(1);
   }
+  let closing;
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
-    process.once(signal, async () => {
-      await host.close();
-      process.exit(0);
+    // With Ctrl+C it comes twice, from the terminal and from npm: the second one would end the host at once.
+    process.on(signal, () => {
+      closing ??= host.close().finally(() => process.exit(0));
     });
   }
 }

@@ -25,6 +25,8 @@ beforeEach(() => {
   showView(<MessageHost />);
 });
 afterEach(() => {
+  // In the place of one that nobody has closed.
+  showSnackMessage('最后一条');
   vi.runAllTimers();
   vi.useRealTimers();
 });

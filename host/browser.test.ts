@@ -24,6 +24,10 @@ test.each([
     'assets/client.js': built.code,
   });
   let saved = 0;
+  let countHasCome = () => {};
+  const counted = new Promise<void>((resolve) => {
+    countHasCome = resolve;
+  });
   const host = await startTestHost(
     async (request, response) => {
       if (request.url === '/save') {
@@ -36,9 +40,14 @@ test.each([
         response.writeHead(413).end();
       } else if (request.url === '/never') {
         return;
+      } else if (request.url === '/counted') {
+        countHasCome();
+        response.end();
       } else {
         let length = 0;
         for await (const chunk of request) length += chunk.length;
+        // The page listens for counts only until it is answered.
+        await counted;
         const { authorization = '', cookie = '', 'user-agent': agent } = request.headers;
         response.end(JSON.stringify({ length, authorization, cookie, agent }));
       }
@@ -65,7 +74,9 @@ test.each([
       method: 'POST',
       headers: { authorization: 'Bearer t', 'user-agent': 'Phone TavloApp/1' },
       body: new Blob([new Uint8Array(20_000_000)]),
-      onBytesTaken: (taken: number) => counts.push(taken),
+      onBytesTaken: (taken: number) => {
+        if (counts.push(taken) === 1) void send('/counted');
+      },
     });
     const answered = new TextDecoder().decode(await reply.readBody());
     const body = new Blob([new Uint8Array(20_000_000)]);

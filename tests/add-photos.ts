@@ -21,3 +21,12 @@ export async function addPhotos(page: Page, photos: readonly Photo[]): Promise<v
     await question.waitFor({ state: 'hidden' });
   }
 }
+
+/**
+ * The app asks early what uploads need, its drafts last. Who taps before that has the picker for photos at once, and
+ * questions and other ways come after it.
+ */
+export const uploadsAreReady = (page: Page) =>
+  page.waitForFunction(() =>
+    performance.getEntriesByType('resource').some(({ name }) => name.includes('/upload-drafts')),
+  );

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { uploadsAreReady } from './add-photos.ts';
 import { inFront, startTavlo } from './tavlo.ts';
 
 test('photos of a granted folder come in as they were chosen; what was deleted meanwhile is told', async () => {
@@ -7,6 +8,7 @@ test('photos of a granted folder come in as they were chosen; what was deleted m
   const on = (id: string | RegExp) => page.getByTestId(id).filter({ visible: true }).first();
   const tap = (id: string) => inFront(page, id).tap();
   await page.evaluate(fillFolder);
+  await uploadsAreReady(page);
   await tap('tab-upload');
   await tap('first-upload-confirm');
   await tap('gallery-album-switch');

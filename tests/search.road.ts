@@ -91,8 +91,11 @@ test('a guest sees some works, and after signing in the one that was tapped, wit
   const work = on(/^masonry-/).nth(19);
   const title = await work.getAttribute('data-testid');
   await work.tap();
-  // Not before: where something lies over the work, the tap scrolls until it is free.
-  const place = await scrolledTo();
+  // Not before: where something lies over the work, the tap scrolls until it is free. By now the sign-in page may have
+  // covered the list.
+  const place = await page
+    .getByTestId(title!)
+    .evaluate((tile) => tile.closest('[data-testid="search-list"]')!.scrollTop);
   await on('login-account').fill(demoAccount.account);
   await on('login-password').fill(demoAccount.password);
   await tap('login-agree');

@@ -11,6 +11,7 @@ test('a new user signs up by e-mail, fills in the profile and is in', async () =
   await control('register-email-send').click();
 
   await control('register-verify').waitFor();
+  await page.locator('[data-testid="auth-code"]:focus').waitFor();
   const code = /验证码 (\d{6})/.exec(messages.at(-1) ?? '')?.[1] ?? '';
   await page.keyboard.type(code === '000000' ? '000001' : '000000');
   await control('register-verify').click();

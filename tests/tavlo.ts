@@ -110,6 +110,8 @@ export async function startTavlo(options: TavloOptions = {}) {
     await context.addInitScript(setPhotoLibrary, phone.hasPhotoLibrary === true);
     const page = await context.newPage();
     failOnErrors(context, page);
+    // Whatever is tapped waits until the page takes taps again; a tap that is caught would scroll the page by itself.
+    await page.addLocatorHandler(shieldOf(page), async () => {});
     const start = host.address + (phone.path ?? '');
     if ((phone.as ?? 'demo') === 'demo') await startSignedIn(page, start, phone.account);
     else await page.goto(start);
@@ -188,8 +190,13 @@ export async function signInAsGuest(page: Page, account: string = demoAccount.ac
   await page.getByTestId('login-submit').click();
 }
 
-/** A finger that goes down over the middle of the screen. */
+/** For a moment after each change under the finger the app lets taps pass, lest a double tap meets what is new. */
+const shieldOf = (page: Page): Locator => page.locator('[class*="_shield_"]').first();
+
+/** A finger that goes down over the middle of the screen, once what was there before has gone. */
 export async function pullDown(page: Page, distance: number): Promise<void> {
+  await page.locator('[data-below="leaving"]').first().waitFor({ state: 'detached' });
+  await shieldOf(page).waitFor({ state: 'detached' });
   const client = await page.context().newCDPSession(page);
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
     client.send('Input.dispatchTouchEvent', { type, touchPoints: y === undefined ? [] : [{ x: 200, y }] });

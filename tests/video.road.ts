@@ -4,6 +4,7 @@ import { expect, test } from 'vitest';
 import { takePhoto } from '../service/uploads/test-uploads.ts';
 import { hasFfmpeg } from '../service/uploads/video/ffmpeg.ts';
 import { makeFilm } from '../service/uploads/video/test-film.ts';
+import { uploadsAreReady } from './add-photos.ts';
 import { startTavlo } from './tavlo.ts';
 
 test.skipIf(!hasFfmpeg)(
@@ -15,10 +16,7 @@ test.skipIf(!hasFfmpeg)(
     const page = await openApp();
     const on = (id: string | RegExp) => page.getByTestId(id).filter({ visible: true }).first();
     const tap = (id: string | RegExp) => on(id).tap();
-    // Before the app knows of the videos it opens the picker for photos at once.
-    await page.waitForFunction(() =>
-      performance.getEntriesByType('resource').some(({ name }) => name.includes('/upload/config')),
-    );
+    await uploadsAreReady(page);
     await tap('tab-upload');
     await tap('first-upload-confirm');
 

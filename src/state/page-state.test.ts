@@ -11,17 +11,20 @@ test('who comes back sees what is new, and where nothing can be had, what stood 
     protected fetch = ask;
   }
   const page = new Page();
+  const opened = performance.now();
+  vi.advanceTimersByTime(1);
   await page.load();
   // A save tells its page the news, and leads back to it.
-  await page.comeBack();
+  await page.comeBack(opened);
   expect(ask).toHaveBeenCalledOnce();
-  vi.advanceTimersByTime(1000);
+  // What another phone changes right after a load counts too.
+  vi.advanceTimersByTime(1);
   ask.mockResolvedValue('new');
-  await page.comeBack();
+  await page.comeBack(performance.now());
   expect(page.reply.value).toBe('new');
   vi.advanceTimersByTime(1000);
   ask.mockRejectedValue(connectionFailed());
-  await page.comeBack();
+  await page.comeBack(opened);
   expect([page.reply.value, page.loadError.value, ask.mock.calls.length]).toEqual(['new', '', 3]);
   page.close();
 });

@@ -68,9 +68,9 @@ export abstract class PageState<Reply> extends ScreenState {
   }
 
   /** The user is back: the page may have been changed elsewhere meanwhile, as on another phone. */
-  comeBack(): Promise<void> | undefined {
+  comeBack(leftAt = performance.now()): Promise<void> | undefined {
     const isFirstUnderWay = this.#reply.peek() === undefined && this.#loadError.peek() === '';
-    return isFirstUnderWay || this.hasJustBegun('page') ? undefined : this.follow();
+    return isFirstUnderWay || this.hasJustBegun('page', leftAt) ? undefined : this.follow();
   }
 
   /** Gives the error of a load that failed. A quiet one says so only where nothing stands. */

@@ -83,9 +83,10 @@ export class PagedList<Item, Query = undefined, Cursor = string> extends ScreenS
   }
 
   /** The user is back, and the list may have been changed elsewhere. Where no new one comes, it stays as it is. */
-  async comeBack(): Promise<void> {
+  async comeBack(leftAt = performance.now()): Promise<void> {
     const held = this.#loaded.peek();
-    if (held && !this.hasJustBegun('page')) await this.#loadPages(held.query, held.items.length, true);
+    if (held && !this.hasJustBegun('page', leftAt))
+      await this.#loadPages(held.query, held.items.length, true);
   }
 
   async #loadPages(query: Query, atLeast: number, isQuiet = false): Promise<void> {

@@ -1,7 +1,7 @@
 import { batch, type ReadonlySignal, signal } from '@preact/signals';
 import { ApiError } from '../net/api-error.ts';
 
-/** A load that began this short a while ago serves a return too: a save tells its news just before it leads back. */
+/** A save tells its news this short a while before it leads back, and the list loads them at once. */
 const justMs = 1000;
 
 /** What a screen does with an error that has its own way on; true when it was taken care of. */
@@ -126,9 +126,13 @@ export class ScreenState {
     return this.#loads.has(name);
   }
 
-  /** Whether such a load has only just begun: whoever comes back now needs no other. */
-  protected hasJustBegun(name: string): boolean {
-    return performance.now() - (this.#begunAt.get(name) ?? Number.NEGATIVE_INFINITY) < justMs;
+  /**
+   * Whether such a load has only just begun, and after the user had left (`leftAt`, by `performance.now()`): it serves
+   * the return too. What another phone did meanwhile is missing in an earlier one.
+   */
+  protected hasJustBegun(name: string, leftAt: number): boolean {
+    const begunAt = this.#begunAt.get(name) ?? Number.NEGATIVE_INFINITY;
+    return begunAt > leftAt && performance.now() - begunAt < justMs;
   }
 
   close(): void {

@@ -19,11 +19,11 @@ export function useLoadedState<T extends ScreenState & { load(): Promise<void> }
 }
 
 /** The same for what may be changed elsewhere, as on another phone: it looks again each time the user comes back. */
-export function useFollowingState<T extends ScreenState & { load(): Promise<void>; comeBack(): unknown }>(
-  create: () => T,
-): T {
+export function useFollowingState<
+  T extends ScreenState & { load(): Promise<void>; comeBack(leftAt: number): unknown },
+>(create: () => T): T {
   const state = useLoadedState(create);
-  useReturn(() => void state.comeBack());
+  useReturn((leftAt) => void state.comeBack(leftAt));
   return state;
 }
 

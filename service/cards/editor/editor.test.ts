@@ -26,8 +26,13 @@ const cardOf = async (name: string, token?: string) =>
   (await service.call('GET', `/api/app/v1/creator/${name}/card`, { token })).json.card as Json & {
     blocks: { id: number; type: string; config: Json; text: Json }[];
   };
-const add = async (block_type: string, config: Json = {}, token = free) =>
-  Number((await send('POST', 'blocks', token, { block_type, config })).block_id);
+let added = 0;
+const add = async (block_type: string, config: Json = {}, token = free) => {
+  // Without a key of its own, an equal block right after another one counts as a double tap.
+  const headers = { 'x-tavlo-idempotency-key': `added ${++added}` };
+  const body = { block_type, config };
+  return Number((await service.call('POST', '/api/creator/blocks', { token, body, headers })).json.block_id);
+};
 const form = (field: string, bytes: Uint8Array, name: string, fields: Record<string, string> = {}) => {
   const made = new FormData();
   for (const [key, value] of Object.entries(fields)) made.append(key, value);
@@ -253,8 +258,12 @@ test('a button that leads to a blocked address is on no public card', async () =
 test('a block that is sent again after its answer was lost is there once', async () => {
   const body = { block_type: 'spacer', config: { height: 56 } };
   const headers = { 'x-tavlo-idempotency-key': 'card-1' };
-  const once = () => service.call('POST', '/api/creator/blocks', { token: free, body, headers });
-  expect((await once()).json.block_id).toBe((await once()).json.block_id);
+  const addOnce = async () =>
+    (await service.call('POST', '/api/creator/blocks', { token: free, body, headers })).json.block_id;
+  const before = (await open()).blocks.map(({ block_id }) => block_id);
+  const id = await addOnce();
+  expect(await addOnce()).toBe(id);
+  expect((await open()).blocks.map(({ block_id }) => block_id)).toEqual([...before, id]);
 });
 
 test('an own picture lies behind the card once it has been looked at, whatever the layout', async () => {

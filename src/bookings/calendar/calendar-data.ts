@@ -85,8 +85,8 @@ export class CalendarData extends ScreenState {
   }
 
   /** The user is back: another phone may have changed the calendar. */
-  comeBack(): Promise<void> | undefined {
-    return this.#loaded.peek() && !this.hasJustBegun('calendar') ? this.#follow() : undefined;
+  comeBack(leftAt: number): Promise<void> | undefined {
+    return this.#loaded.peek() && !this.hasJustBegun('calendar', leftAt) ? this.#follow() : undefined;
   }
 
   /** After a change elsewhere. The calendar may stand behind another page: it tries again rather than complain. */

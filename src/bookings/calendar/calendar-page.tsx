@@ -44,7 +44,7 @@ export function BookingCalendarPage({ date, view }: BookingCalendarPageProps) {
   useEffect(() => {
     void state.startUp().then(() => showBookingsIntroOnce(app, state.closed));
   }, [app, state]);
-  useReturn(() => void state.comeBack());
+  useReturn((leftAt) => void state.comeBack(leftAt));
   return (
     <BookingsShell
       section="calendar"

@@ -164,8 +164,8 @@ export class BookingCalendarState extends ScreenState {
   }
 
   /** The user is back: another phone may have changed what the calendar shows. */
-  async comeBack(): Promise<void> {
-    await Promise.all([this.data, this.feed, this.reminders].map((part) => part.comeBack()));
+  async comeBack(leftAt = performance.now()): Promise<void> {
+    await Promise.all([this.data, this.feed, this.reminders].map((part) => part.comeBack(leftAt)));
   }
 
   /** Loads what the view shows; the list begins again with today. */

@@ -114,9 +114,9 @@ export class CardPageState extends ScreenState {
   }
 
   /** The user is back, and may have changed the own card on another phone. */
-  comeBack(): void {
+  comeBack(leftAt: number): void {
     const card = this.#card.peek();
-    if (card && isCardOwner(card) && !this.hasJustBegun('card')) void this.#refresh();
+    if (card && isCardOwner(card) && !this.hasJustBegun('card', leftAt)) void this.#refresh();
   }
 
   /** For a page that is seen: shows what the editor knows, and asks for what that doesn't. */

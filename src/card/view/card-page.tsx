@@ -66,7 +66,7 @@ function OpenCard({ state, card, ...ways }: OpenCardProps) {
   const [isMotionWanted, setMotionWanted] = useState(false);
   const ground = cardBaseColor(cardBackgroundLayers(card));
   useEffect(() => colourStatusBar(ground), [ground]);
-  useReturn(() => state.comeBack());
+  useReturn((leftAt) => state.comeBack(leftAt));
   const isInFront = useIsInFront();
   useEffect(() => {
     if (!isInFront) return;

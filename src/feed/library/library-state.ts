@@ -89,9 +89,9 @@ export class LibraryState extends WorkList<LibrarySort> {
    * A new chance for what has failed. The user may also come back from uploading, or from deleting works on
    * their own pages.
    */
-  async catchUp(): Promise<void> {
+  async catchUp(leftAt?: number): Promise<void> {
     if (this.loadError.peek() || this.#mayHaveGrown || this.works.peek()?.length === 0) await this.load();
-    else await this.comeBack();
+    else await this.comeBack(leftAt);
   }
 
   /** Which of these works are still in the library, as the service has it now. */

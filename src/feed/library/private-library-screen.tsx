@@ -24,7 +24,7 @@ export function PrivateLibraryScreen() {
   const selection = useScreenState(() => new LibrarySelection(app, state));
   const scroller = useRef<HTMLDivElement>(null);
   const isSeen = useIsSeen();
-  useReturn(() => void state.catchUp());
+  useReturn((leftAt) => void state.catchUp(leftAt));
   useEffect(() => (isSeen ? onNetworkBack(() => void state.catchUp()) : undefined), [state, isSeen]);
   const isManaging = selection.selectedIds.value !== undefined;
   return (

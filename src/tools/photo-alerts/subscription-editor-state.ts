@@ -61,8 +61,8 @@ export class SubscriptionEditorState extends PageState<AlertSubscription> {
   }
 
   /** What is chosen and not saved stays. */
-  override comeBack(): Promise<void> | undefined {
-    return this.#choices.peek() === this.reply.peek()?.choices ? super.comeBack() : undefined;
+  override comeBack(leftAt?: number): Promise<void> | undefined {
+    return this.#choices.peek() === this.reply.peek()?.choices ? super.comeBack(leftAt) : undefined;
   }
 
   searchCity(name: string): void {

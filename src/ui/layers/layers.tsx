@@ -96,35 +96,43 @@ export function useIsSeen(): boolean {
   return isInForeground.value && isInFront;
 }
 
+/** `leftAt` is when the user had last left the view, by `performance.now()`. */
+type ReturnListener = (leftAt: number) => void;
+
 /**
  * Calls back when the user returns to the view: from a page over it, from another screen, or from outside the app.
  * While something covers the view it hears nothing: the way back there is a return too.
  */
-export function useReturn(listener: () => void): void {
+export function useReturn(listener: ReturnListener): void {
   useReturnTo(useIsInFront(), listener);
 }
 
 /** The same for the view's screen, whatever pages lie over it: coming back from one of them is no return. */
-export function useScreenReturn(listener: () => void): void {
+export function useScreenReturn(listener: ReturnListener): void {
   useReturnTo(useContext(ScreenContext).isInFront, listener);
 }
 
 /** Returns within this time are told of once: the picker and the camera end in one too. */
 const returnPauseMs = 5000;
 
-function useReturnTo(isInFront: boolean, listener: () => void): void {
+function useReturnTo(isInFront: boolean, listener: ReturnListener): void {
   const latest = useRef(listener);
   latest.current = listener;
   const wasInFront = useRef(isInFront);
+  const leftAt = useRef(Number.NEGATIVE_INFINITY);
   const toldAt = useRef(Number.NEGATIVE_INFINITY);
   useEffect(() => {
+    const left = () => {
+      leftAt.current = performance.now();
+    };
     const isBack = isInFront && !wasInFront.current;
+    if (!isInFront && wasInFront.current) left();
     wasInFront.current = isInFront;
     if (!isInFront) return;
     let timer: ReturnType<typeof setTimeout> | undefined;
     const tell = () => {
       toldAt.current = performance.now();
-      latest.current();
+      latest.current(leftAt.current);
     };
     const returned = () => {
       clearTimeout(timer);
@@ -133,9 +141,9 @@ function useReturnTo(isInFront: boolean, listener: () => void): void {
       else tell();
     };
     if (isBack) returned();
-    const stop = lifecycle.onResumed(returned);
+    const stop = [lifecycle.onPaused(left), lifecycle.onResumed(returned)];
     return () => {
-      stop();
+      for (const undo of stop) undo();
       clearTimeout(timer);
     };
   }, [isInFront]);

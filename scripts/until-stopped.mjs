@@ -7,11 +7,14 @@ export async function runUntilStopped(start) {
     console.error(error.message);
     process.exit(1);
   }
-  let closing;
+  let isClosing = false;
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
     // With Ctrl+C it comes twice, from the terminal and from npm: the second one would end the host at once.
-    process.on(signal, () => {
-      closing ??= host.close().finally(() => process.exit(0));
+    process.on(signal, async () => {
+      if (isClosing) return;
+      isClosing = true;
+      await host.close();
+      process.exit(0);
     });
   }
 }

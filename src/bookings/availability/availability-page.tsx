@@ -148,10 +148,7 @@ function SharingCard({ state }: PartProps) {
       fileBase: 'tavlo-availability',
     });
   const copyText = () =>
-    state.fetchShareText(async (text) => {
-      if (!text) return showSnackMessage('这段时间没有空档。');
-      await copyTextWithSnack(app.deps.clipboard, text, '已复制空档文字');
-    });
+    copyTextWithSnack(app.deps.clipboard, state.fetchShareText(), '已复制空档文字', state.closed);
   return (
     <CardBox testId="av-share">
       <h2 class={css.title}>分享空档</h2>

@@ -1,7 +1,7 @@
 import { cropImage, decodeImage, readPart } from '../../images/pixels/decode-pixels.ts';
 import { drawPart, type PictureSize } from '../../images/pixels/draw-part.ts';
 import { fitLongSide, type PixelRect, type RgbaPixels } from '../../images/pixels/pixel-rect.ts';
-import { serveCalls } from '../../images/pixels/serve-calls.ts';
+import { serveCalls } from '../../platform/serve-calls.ts';
 import type { CollageLayout } from './collage-layout.ts';
 import { findLayout } from './find-layout.ts';
 import { trimSolidBorders } from './solid-borders.ts';

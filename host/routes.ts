@@ -53,7 +53,7 @@ export function createRoutes(
     } else if (path.startsWith('/client/')) {
       const settings = {
         service: origins.primary.origin,
-        relay: relayAddress(here),
+        relay: relayAddress(here, request.headers['user-agent']),
         pages: pagesAddress(here).origin,
         testRun,
       };

@@ -10,6 +10,7 @@ import { ServiceHosts } from '../net/service-hosts.ts';
 import { offersUpdate, parseStartupConfig, type StartupConfig } from '../net/startup-config.ts';
 import { TokenStore } from '../net/token-store.ts';
 import type { AppDependencies } from '../platform/dependencies.ts';
+import { parseUrl } from '../platform/parse-url.ts';
 import { dropDraftsOfOthers, rememberDraftOwner } from '../state/draft-store.ts';
 import { AccountState } from './account-state.ts';
 import { KeptLink } from './navigation/kept-link.ts';
@@ -252,7 +253,7 @@ export class AppController {
 
   /** Opens the download in the browser; an address that is no web address opens nothing. */
   openUpdateDownloadUrl(): void {
-    const url = URL.parse(this.requiredDownloadUrl.trim());
+    const url = parseUrl(this.requiredDownloadUrl.trim());
     if (url?.protocol === 'https:' || url?.protocol === 'http:') {
       this.deps.openExternalUrl(url).catch(() => {});
     }

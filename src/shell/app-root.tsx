@@ -3,7 +3,7 @@ import { useEffect, useLayoutEffect, useState } from 'preact/hooks';
 import { AppScopeContext } from '../app-scope.ts';
 import type { ImageLoader } from '../images/image-loader.ts';
 import { offersUpdate } from '../net/startup-config.ts';
-import { whenIdle } from '../platform/phone-events.ts';
+import { whenIdle } from '../platform/idle-time.ts';
 import { layers } from '../ui/layers/layer-stack.ts';
 import { LayerHost, screenBackHandlers } from '../ui/layers/layers.tsx';
 import { lazyView } from '../ui/pages/lazy-view.tsx';

@@ -148,14 +148,13 @@ function SharingCard({ state }: PartProps) {
       params: state.shareParams,
       fileBase: 'tavlo-availability',
     });
-  // A browser may refuse the clipboard after the wait; then the text is there to be copied by hand.
+  // Where the browser refuses the clipboard, the text is there to be copied by hand.
   const [uncopied, setUncopied] = useState('');
-  const copyText = () =>
-    state.fetchShareText(async (text) => {
-      if (!text) return showSnackMessage('这段时间没有空档。');
-      const copied = await copyTextWithSnack(app.deps.clipboard, text, '已复制空档文字');
-      setUncopied(copied ? '' : text);
-    });
+  const copyText = async () => {
+    const text = state.fetchShareText();
+    const copied = await copyTextWithSnack(app.deps.clipboard, text, '已复制空档文字', state.closed);
+    setUncopied(copied ? '' : await text);
+  };
   return (
     <CardBox testId="av-share">
       <h2 class={css.title}>分享空档</h2>

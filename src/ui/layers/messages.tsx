@@ -35,17 +35,17 @@ function hideSnackMessage(): void {
 }
 
 /**
- * Copies a text and says so, or how to do it by hand. Nothing is said once `closed`, the signal of the
- * screen that asked, has fired. True when it was copied.
+ * Copies a text and says so, or how to do it by hand. One that is still to come may turn out empty: whoever fetches it
+ * has said why. Nothing is said once `closed`, the signal of the screen that asked, has fired. True when it was copied.
  */
 export async function copyTextWithSnack(
   clipboard: Pick<Clipboard, 'writeText'>,
-  text: string,
+  text: string | Promise<string>,
   message = '已复制',
   closed?: AbortSignal,
 ): Promise<boolean> {
   const copied = await clipboard.writeText(text).catch(() => false);
-  if (!closed?.aborted) showSnackMessage(copied ? message : '复制失败，请长按文字手动复制');
+  if ((await text) && !closed?.aborted) showSnackMessage(copied ? message : '复制失败，请长按文字手动复制');
   return copied;
 }
 

@@ -58,6 +58,12 @@ test.each([
   expect(snack()).toEqual(shown);
 });
 
+test('nothing is said of a text that turned out empty', async () => {
+  expect(await copyTextWithSnack({ writeText: refuses }, Promise.resolve(''))).toBe(false);
+  await drawn();
+  expect(snack()).toEqual([]);
+});
+
 test('the permission banner goes with its request, also when that fails', async () => {
   let fail = (_: Error) => {};
   const request = withPermissionBanner('相机权限使用说明', '用于拍照。', () => {

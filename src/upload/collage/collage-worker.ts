@@ -1,8 +1,8 @@
 import { cropImage, decodeImage, readPart } from '../../images/pixels/decode-pixels.ts';
 import { drawPart, type PictureSize } from '../../images/pixels/draw-part.ts';
 import type { PixelRect, RgbaPixels } from '../../images/pixels/pixel-rect.ts';
-import { serveCalls } from '../../images/pixels/serve-calls.ts';
 import { limitSize } from '../../images/pixels/size-limit.ts';
+import { serveCalls } from '../../platform/serve-calls.ts';
 import type { CollageLayout } from './collage-layout.ts';
 import { findLayout } from './find-layout.ts';
 import { trimSolidBorders } from './solid-borders.ts';

@@ -130,11 +130,7 @@ export class PictureSources {
 
   async #linksOf({ workId }: ImageSource) {
     const detail = await this.#details.get(workId, () => this.#access.fetchWorkDetail(workId));
-    const isOriginalOpen =
-      detail.original_viewable === true &&
-      detail.original_browser_viewable !== false &&
-      // It has no watermark, which the user sees here and expects in what is saved.
-      detail.watermark !== true;
+    const isOriginalOpen = detail.original_viewable === true && detail.original_browser_viewable !== false;
     const original = isOriginalOpen ? textOrEmpty(detail.original_url) : '';
     const shown = textOrEmpty(detail.image_url) || original;
     if (!shown) throw new UnreadablePicture();

@@ -28,7 +28,6 @@ test.each<[string, JsonObject, string | number, string]>([
     high,
   ],
   ['the same, when no browser reads it', { ...work, original_browser_viewable: false }, large, high],
-  ['the same, when the original lacks its watermark', { ...work, watermark: true }, large, high],
   ['the same, when the original shows more', work, '4000x3000', high],
   ['the same, when the original lies on its side', work, '2667x4000', high],
   ['the same, when the original is gone', work, 404, high],

@@ -1,7 +1,9 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { mkdirSync, writeFileSync } from 'node:fs';
 import http from 'node:http';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import type { Host } from './start-host.ts';
 import { makeClient, startTestHost } from './test-host.ts';
 
@@ -167,4 +169,21 @@ test('a port that is taken is named, with a way on', async () => {
   const host = await startTestHost(() => {});
   const next = host.port + 2;
   await expect(startTestHost(() => {}, { port: host.port })).rejects.toThrow(`PORT=${next} npm start`);
+});
+
+test('whoever stops the host twice does not keep it from closing', async () => {
+  const program = `
+    import { runUntilStopped } from './scripts/until-stopped.mjs';
+    const server = setInterval(() => {}, 1000);
+    const close = () => new Promise((done) => process.stdin.once('data', done));
+    await runUntilStopped(() => ({ server, close }));
+    console.log('runs');`;
+  const running = spawn(process.execPath, ['--input-type=module', '-e', program]);
+  onTestFinished(() => void running.kill('SIGKILL'));
+  expect(String(await once(running.stdout, 'data'))).toBe('runs\n');
+  running.kill('SIGINT');
+  running.kill('SIGTERM');
+  running.kill('SIGINT');
+  running.stdin.write('go on');
+  expect(await once(running, 'exit')).toEqual([0, null]);
 });

@@ -37,6 +37,14 @@ type GoThroughSteps = () => Promise<string | undefined>;
 
 const lowDataKey = 'low_data_v1';
 
+/** A browser in which all cookies are blocked keeps nothing else either. */
+const storageRefused = () =>
+  new ApiError(
+    0,
+    'storage',
+    '浏览器不为这个页面保存任何数据。请在浏览器的设置里允许网站数据（Cookie），再重新加载。',
+  );
+
 /**
  * Decides what the app shows: from the first start over consent and sign-in to the main screen, and back
  * when a session ends. Lives as long as the app.
@@ -68,6 +76,8 @@ export class AppController {
   readonly guestPrompts: ReadonlySignal<GuestPrompts> = this.#guestPrompts;
 
   offlineMessage = '';
+  /** Not the network, but the phone's storage is out of reach. */
+  isStorageRefused = false;
   requiredDownloadUrl = '';
   opener: PathOpener | undefined;
   webPageOpener: ((title: string, path: string) => void) | undefined;
@@ -121,7 +131,7 @@ export class AppController {
         return;
       }
     } catch {
-      this.#showOffline(connectionFailed());
+      this.#showOffline(storageRefused());
       return;
     }
     await this.runStartupCheck(config, user);
@@ -238,6 +248,7 @@ export class AppController {
   #showOffline(error: ApiError): void {
     this.#dropMainScreen();
     this.offlineMessage = error.message;
+    this.isStorageRefused = error.code === 'storage';
     this.#stage.value = 'offline';
   }
 

@@ -15,7 +15,7 @@ import { loadSignInPage } from './sign-in-flow.tsx';
 import { ConsentGate } from './startup/consent-gate.tsx';
 import { offerUpdate } from './startup/offer-update.ts';
 import { showSignOutNotice } from './startup/sign-out-notice.tsx';
-import { SplashPage, StartupErrorView } from './startup/start-up-pages.tsx';
+import { SplashPage, StartupErrorView, StorageRefusedView } from './startup/start-up-pages.tsx';
 import { UnsupportedVersionPage } from './startup/unsupported-version-page.tsx';
 import { openTitledPage } from './web/open-titled-page.tsx';
 
@@ -102,7 +102,11 @@ function OtherStage({ controller }: { controller: AppController }) {
     case 'consent':
       return <ConsentStage controller={controller} />;
     case 'offline':
-      return <StartupErrorView message={controller.offlineMessage} onRetry={startAgain} />;
+      return controller.isStorageRefused ? (
+        <StorageRefusedView message={controller.offlineMessage} />
+      ) : (
+        <StartupErrorView message={controller.offlineMessage} onRetry={startAgain} />
+      );
     case 'updateRequired':
       return <UnsupportedVersionPage controller={controller} />;
     case 'login':

@@ -1,4 +1,3 @@
-import { useState } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { showGeneratedImageSheet } from '../../images/render-sheet.tsx';
 import { useFollowingState } from '../../state/use-screen-state.ts';
@@ -148,13 +147,8 @@ function SharingCard({ state }: PartProps) {
       params: state.shareParams,
       fileBase: 'tavlo-availability',
     });
-  // Where the browser refuses the clipboard, the text is there to be copied by hand.
-  const [uncopied, setUncopied] = useState('');
-  const copyText = async () => {
-    const text = state.fetchShareText();
-    const copied = await copyTextWithSnack(app.deps.clipboard, text, '已复制空档文字', state.closed);
-    setUncopied(copied ? '' : await text);
-  };
+  const copyText = () =>
+    copyTextWithSnack(app.deps.clipboard, state.fetchShareText(), '已复制空档文字', state.closed);
   return (
     <CardBox testId="av-share">
       <h2 class={css.title}>分享空档</h2>
@@ -185,11 +179,6 @@ function SharingCard({ state }: PartProps) {
           onTap={state.busy.value ? undefined : () => void copyText()}
         />
       </ChipWrap>
-      {uncopied && (
-        <p class={css.uncopied} data-testid="av-share-uncopied">
-          {uncopied}
-        </p>
-      )}
     </CardBox>
   );
 }

@@ -88,7 +88,7 @@ function answeredOf(client: SignedInClient, kind: string): Set<number> {
 export class FirstSave<Saved> {
   readonly #options: FirstSaveOptions<Saved>;
   readonly #answered: Set<number>;
-  readonly #others: UnansweredSaves | undefined;
+  readonly #kept: UnansweredSaves | undefined;
   #sent: Sent | undefined;
   #found: number | undefined;
   /** Runs before the record goes out: the moment to note `unanswered`, should the app end now. */
@@ -97,7 +97,7 @@ export class FirstSave<Saved> {
   constructor(options: FirstSaveOptions<Saved>) {
     this.#options = options;
     this.#answered = answeredOf(options.client, options.kind);
-    this.#others = options.phone && new UnansweredSaves(options.phone, options.kind);
+    this.#kept = options.phone && new UnansweredSaves(options.phone, options.kind);
   }
 
   /** The record that the last save has found and changed; nothing where it has added one. */
@@ -121,7 +121,7 @@ export class FirstSave<Saved> {
   /** The form is for another record now. */
   forget(): void {
     this.#sent = undefined;
-    this.#others?.leave();
+    this.#kept?.leave();
   }
 
   /** `begun` is what the form began with: the rest was typed. */
@@ -142,8 +142,8 @@ export class FirstSave<Saved> {
     session.throwIfOver();
     this.#sent = sent;
     this.onSending?.();
-    this.#others?.note({ ...sent });
-    this.#others?.drop(alike);
+    this.#kept?.note({ ...sent });
+    this.#kept?.drop(alike);
     const answered = new AbortController();
     try {
       const saving = earlier && id !== undefined ? change(id, body, earlier.body, sent.added) : add(body);
@@ -165,13 +165,13 @@ export class FirstSave<Saved> {
 
   #settle(): void {
     this.#sent = undefined;
-    this.#others?.settle();
+    this.#kept?.settle();
   }
 
   /** What other forms have sent under the same name, and nobody has answered. */
   async #sentAlike(body: JsonObject): Promise<readonly LeftDraft[]> {
     const { nameOf = () => '' } = this.#options;
-    const left = (await this.#others?.others()) ?? [];
+    const left = (await this.#kept?.others()) ?? [];
     return left.filter(({ data }) => nameOf(asJsonMap(data.body)) === nameOf(body));
   }
 
@@ -209,7 +209,7 @@ export class FirstSave<Saved> {
     if (elsewhere && others && !found.some(({ differences }) => differences === 0)) {
       found = [...found, ...compare(await others.list(body))];
     }
-    if (this.#others) found = found.filter(({ isNamedSo }) => isNamedSo);
+    if (this.#kept) found = found.filter(({ isNamedSo }) => isNamedSo);
     const [likeliest] = found.sort(
       (a, b) =>
         Number(b.isNamedSo) - Number(a.isNamedSo) ||

@@ -74,9 +74,17 @@ export class DaySelection extends ScreenState {
     batch(() => {
       this.#days.value = days;
       if (days.size !== 1 || !days.has(day)) return;
+      const before = this.#shown?.day;
       this.#shown = { day, mark: mark ?? nothingSaid };
-      if (mark) this.#fill(mark);
+      if (mark && day === before) this.#fill(mark);
+      else if (mark) void this.#fillAnew(mark);
     });
+  }
+
+  /** What was changed for another day goes only if the user says so. */
+  async #fillAnew(mark: DayMark): Promise<void> {
+    if (!this.isUnsaved || (await mayReplaceInput(this))) this.#filled = this.#typed;
+    this.#fill(mark);
   }
 
   /** What was changed in the form stays: it is not saved yet. */

@@ -70,6 +70,11 @@ test.each([
   ['单人 4张 400元 定金已付100', { price_total: 40_000, deposit: 10_000 }, false],
   ['单人 4张 定金20，200元', { price_total: 20_000, deposit: 2000 }, false],
   ['单人 4张 总价100 定金300', { price_total: 10_000, deposit: 30_000 }, true],
+  ['单人 4张 总价500 定金100 尾款300', { price_total: 50_000, deposit: 10_000, balance: 30_000 }, true],
+  ['单人 4张 总价1000 200定金 800尾款', { price_total: 100_000, deposit: 20_000, balance: 80_000 }, false],
+  ['单人 4张 20定金20尾款', { price_total: 4000, deposit: 2000, balance: 2000 }, false],
+  ['单人 4张 128元定金20', { price_total: 12_800, deposit: 2000 }, false],
+  ['单人 4张 200 定金 800 尾款', {}, true],
 ])('%s: amounts are whole, no remark is a character, and doubts are marked', (text, money, isDoubtful) => {
   const { fields, missing } = parse(text);
   expect(fields).toEqual({ people: 1, photo_count: 4, ...money });
@@ -124,6 +129,46 @@ test.each<[string, Record<string, unknown>, string[]?]>([
   ['价格300-500', {}],
   ['电话 138 0013 8000', { client_contact: '电话 138 0013 8000' }],
   ['微信号linxia99', { client_contact: '微信号linxia99' }],
+  ['QQ 1234567 电话13800138000', { client_contact: 'QQ 1234567 电话13800138000' }],
+  ['明天7点', { date: '2027-01-03' }],
+  ['今天下午3点拍', { date: '2027-01-02', start_time: '15:00' }],
+  ['中午11点半', { start_time: '11:30' }],
+  ['7号或8号都可以', {}],
+  ['下下个月3号', { date: '2027-03-03' }],
+  ['3号下午2点 能不能往后推一周', { start_time: '14:00' }],
+  ['今晚8点直播，想约1月13日', { date: '2027-01-13' }],
+  ['林晚 下午3:15\n想约下周六', { date: '2027-01-09' }],
+  ['下周六10.30可以吗', { date: '2027-01-09', start_time: '10:30' }],
+  ['单人4张 10.20', { people: 1, photo_count: 4, start_time: '10:20' }, weekend],
+  ['单人4张 1.30', { people: 1, photo_count: 4 }, weekend],
+  [
+    '单人4张 899元 14 点 30 分',
+    { people: 1, photo_count: 4, price_total: 89_900, start_time: '14:30' },
+    weekend,
+  ],
+  [
+    '单人4张 128元 定金已付 1.23 14:00',
+    { people: 1, photo_count: 4, price_total: 12_800, date: '2027-01-23', start_time: '14:00' },
+  ],
+  [
+    '加您好友备注约拍了 1月23日下午2点 899元',
+    { date: '2027-01-23', start_time: '14:00', price_total: 89_900 },
+  ],
+  ['不互勉 正常付费 899元', { coop: 1, price_total: 89_900 }],
+  ['互勉还是收费', {}],
+  ['底片30张 精修9张', { photo_count: 9 }],
+  ['4张，算了要9张', {}],
+  ['4张，再加2张', {}],
+  ['发了你2张参考图', {}],
+  ['一个人', { people: 1 }],
+  ['一组单人一组和姐妹', {}],
+  ['我是小红书上看到您的', {}],
+  ['第一次拍cos 请多关照', {}],
+  ['我出赵云 我对象出貂蝉', {}],
+  ['cn八月 1月23日', { client_cn: '八月', date: '2027-01-23' }],
+  ['西湖 1月23日 单人 4张', { date: '2027-01-23', people: 1, photo_count: 4 }, weekend],
+  ['加急 1月23日 单人 4张', { date: '2027-01-23', people: 1, photo_count: 4 }],
+  ['三套服装 精修', {}],
 ])('%s, pasted on Saturday 2 January', (text, fields, eventDays) => {
   const read = parse(text, eventDays, '2027-01-02');
   expect(read.fields).toEqual(fields);
@@ -146,6 +191,11 @@ test.each<[string, string | undefined, string?]>([
   ['原来约的周日，想改成下周日', undefined],
   ['预产期3月7日，想2月初拍', undefined],
   ['1月10号以后都有空', undefined],
+  ['一月二十一到二十三号之间挑一天', undefined],
+  ['2月6号除夕前能拍完吗', undefined],
+  ['1月18号那天我可能要上班', undefined],
+  ['2月20号结婚，想提前一个月拍', undefined],
+  ['原来11点 能不能晚20分钟', undefined],
   ['3月7日(周六) 14:00', undefined, '14:00'],
   ['周六晚7.30', undefined, '19:30'],
   ['3.7-3.8 全天', undefined],
@@ -232,6 +282,7 @@ test.each<[string, number?]>([
   ['押金200元'],
   ['可以便宜100元吗'],
   ['200元定金'],
+  ['500元以上的套餐'],
 ])('%s: only what the whole shoot costs is its price', (text, yuan) => {
   const { fields, missing } = parse(text);
   expect(fields.price_total).toBe(yuan && yuan * 100);

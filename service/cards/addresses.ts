@@ -1,4 +1,5 @@
 import type { Json } from '../core/area.ts';
+import { contactLabel, phoneNumber } from '../core/said-contacts.ts';
 import { trimmed } from '../core/values.ts';
 
 /** Of Chinese punctuation and pictures none stands in an address: there the words around it go on. */
@@ -51,8 +52,14 @@ export function linkAddressOf({ url, account }: Json): string {
   return openAddressIn(addressIn(url) === '' && isWhole ? account : url);
 }
 
+/** "微信 linxia99"; of the account "wx_99" nothing is a label. */
+const account = new RegExp(
+  `^(?:[^:\\s]{1,6}:\\s*|${contactLabel}(?<![a-z]))?([\\w.+@-]+|${phoneNumber})$`,
+  'i',
+);
+
 /** By what somebody is found who has no address: the account, wherever it was typed, without "微信号：" before it. */
-export function contactOf({ url, account }: Json): string {
-  const typed = trimmed(account) || trimmed(url);
-  return /^(?:[^:\s]{1,6}:\s*)?([\w.+@-]+)$/.exec(narrow(typed))?.[1] ?? typed;
+export function contactOf({ url, account: name }: Json): string {
+  const typed = trimmed(name) || trimmed(url);
+  return account.exec(narrow(typed))?.[1] ?? typed;
 }

@@ -70,16 +70,15 @@ test.each([
   expect([await isBlocked(id), await shown(id)]).toEqual([true, undefined]);
 });
 
-test('a contact is found in either field', async () => {
-  const fields = [
-    { account: 'linxia_99' },
-    { url: 'linxia_99' },
-    { account: ' ', url: '微信号：ｌｉｎｘｉａ_99 ' },
-  ];
-  for (const config of fields) {
-    const id = await add('link', { platform: 'wechat', ...config });
-    expect([await isBlocked(id), await contactOf(id)]).toEqual([false, 'linxia_99']);
-  }
+test.each([
+  [{ account: 'linxia_99' }, 'linxia_99'],
+  [{ url: 'linxia_99' }, 'linxia_99'],
+  [{ account: ' ', url: '微信号：ｌｉｎｘｉａ_99 ' }, 'linxia_99'],
+  [{ account: '微信 linxia_99' }, 'linxia_99'],
+  [{ account: 'wx_99' }, 'wx_99'],
+])('of the contact %j visitors get the name alone', async (config, name) => {
+  const id = await add('link', { platform: 'wechat', ...config });
+  expect([await isBlocked(id), await contactOf(id)]).toEqual([false, name]);
 });
 
 test('blanks leave no gap and are not copied', async () => {

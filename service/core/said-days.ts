@@ -1,16 +1,13 @@
 import { addDays, addMonths, isDay, weekday } from '../../src/state/days.ts';
 import { hourSign, until } from './said-hours.ts';
 
-/** Stands in the place of a day that has been read. */
-export const daySign = '\uE001';
-
 export interface Calendar {
   readonly today: string;
   /** What a text leaves out of a day is looked for among these. */
   readonly eventDays?: readonly string[];
 }
 
-interface ReadDay {
+export interface ReadDay {
   /** Nothing when it may be one of several. */
   readonly day?: string | undefined;
   /** Whether that day can be called so: "24号" is each 24th. Without it there is only one. */
@@ -18,16 +15,10 @@ interface ReadDay {
 }
 
 /** How much a way to name days says; what says more goes before what says less. */
-const ranks = { date: 4, dayOfMonth: 3, short: 2, word: 1, weekday: 0 } as const;
+export const ranks = { date: 4, dayOfMonth: 3, short: 2, word: 1, weekday: 0 } as const;
 
 /** Whether it is a day at all, by the words around it. What may be one leaves open which day is meant. */
 type Judgement = 'yes' | 'maybe' | 'no';
-
-interface SaidDay extends ReadDay {
-  readonly from: number;
-  readonly to: number;
-  readonly rank: number;
-}
 
 interface DayRule {
   readonly rank: number;
@@ -40,7 +31,8 @@ interface DayRule {
 const month = '(1[0-2]|0?[1-9])';
 const date = '(3[01]|[12]\\d|0?[1-9])';
 /** "3月7、8日" and "3.7-3.8" name more than one. */
-const more = `(\\s*(?:${until}|[、/和或])\\s*(?:\\d{1,2}\\s*[月./-]\\s*)?\\d{1,2}(?![\\d.a-z]|\\s*月|[/-]\\d)\\s*[日号]?)?`;
+const another = `(?:${until}|[、/和]|或者?|还是)`;
+const more = `(\\s*${another}\\s*(?:\\d{1,2}\\s*[月./-]\\s*)?\\d{1,2}(?![\\d.a-z]|\\s*月|[/-]\\d)\\s*[日号]?)?`;
 
 function dayOf(year: string | number, month = '', day = ''): string | undefined {
   const text = [year, month.padStart(2, '0'), day.padStart(2, '0')].join('-');
@@ -64,11 +56,11 @@ function comingDay(fits: (day: string) => boolean, { today, eventDays = [] }: Ca
 }
 
 /** In an event a day outside of it was said on another day than today. */
-const within = ({ eventDays = [] }: Calendar, day: string): string | undefined =>
-  eventDays.length === 0 || eventDays.includes(day) ? day : undefined;
+const within = ({ eventDays = [] }: Calendar, day: string | undefined): string | undefined =>
+  eventDays.length === 0 || (day && eventDays.includes(day)) ? day : undefined;
 
 const partOfDay = '(?:[早中晚]上?|[上中下]午|傍晚|凌晨)';
-const orAnother = '[^\\p{L}\\d]|[或和及跟到至]';
+const orAnother = '[^\\p{L}\\d]|[或和及跟到至]|\\d{1,2}[月日号]';
 const isForShoot = new RegExp(
   `^${partOfDay}?(?:$|${orAnother}|\\S{0,6}?(?:拍|约|空|档|可以|行|方便|见|有时间|场|展|去|来|吗))`,
   'u',
@@ -79,8 +71,10 @@ const judgeWord = (before: string, after: string): Judgement =>
 const isForShootToday = new RegExp(`^(?:${hourSign}|[、/~或和及跟到至-]|能?可?以?拍)`);
 const hasLabel = /(?:时间|日期|档期|拍摄?|约)\S?\s*$/;
 
-const isMeasure = /^\s*(?:[米倍寸斤折元块万千版%]|[a-z])/i;
-const isOfSomething = /(?:身高|体重|版本|[付款金])\s*:?\s*$/;
+const isMeasure = /^(?: *[米倍寸斤折元块万千版%]|[a-z])/i;
+const isOfSomething = /(?:(?:身高|体重|评分|版本)\s*:?\s*|[付款金价]位?:?)$/;
+/** "定金 1.23" is an amount unless an hour or the like follows. */
+const isOfMoney = /[付款金价]\s+$/;
 const goesOnAsDay = new RegExp(`^\\s*(?:${hourSign}|[(]?(?:[这本]|下+)?个?(?:周|星期|礼拜)|${partOfDay})`);
 
 /** "1.24" and "1/24" name a day, "1-24" only where one is expected; "身高1.7", "预付1/2" and "3.8版本" do not. */
@@ -88,14 +82,40 @@ function judgeShortDate(before: string, after: string, match: string): Judgement
   if (isOfSomething.test(before) || isMeasure.test(after)) return 'no';
   if (/[日号]$/.test(match) || hasLabel.test(before) || /:\s*$/.test(before)) return 'yes';
   if (goesOnAsDay.test(after)) return 'yes';
-  if (match.includes('-')) return 'no';
+  if (match.includes('-') || isOfMoney.test(before)) return 'no';
   return /^(?:$|[^\p{L}]|[拍约在那当有可的是去想或和及跟到至])/u.test(after) ? 'yes' : 'maybe';
+}
+
+/** "10.20", which may also be a day in October. */
+const pointed = new RegExp(
+  `(?<!\\d[.:/-]|[\\d.¥￥+])([01]?\\d|2[0-3])\\.([0-5]\\d)(?![\\d.:/日号一])(?:(\\s*${until}\\s*\\d{1,2})\\.([0-5]\\d)(?!\\d))?`,
+  'gi',
+);
+const isBesideDay = /(?:[日号天]|(?:周|星期|礼拜)[一二三四五六]|day ?\d|\d[./-]\d{1,2}) *$/i;
+
+/** Writes hours with a colon where they can be no day that is meant. */
+export function withColons(text: string, calendar: Calendar): string {
+  const { today, eventDays = [] } = calendar;
+  return text.replace(pointed, (match, hour, minutes, last = '', more = '', at: number) => {
+    const before = text.slice(Math.max(at - 8, 0), at);
+    const day = nearestDay(hour, minutes, calendar);
+    const isNear = day !== undefined && day >= today && day <= addDays(today, 62);
+    const mayBeMeant = eventDays.length > 0 ? day && eventDays.includes(day) : isNear;
+    const after = text.slice(at + match.length);
+    if (mayBeMeant || isOfSomething.test(before) || isMeasure.test(after) || goesOnAsDay.test(after)) {
+      return match;
+    }
+    // "1.30" in the order of a convention may be either.
+    const isHour =
+      day === undefined || isBesideDay.test(before) || (eventDays.length > 0 && Number(hour) > 6);
+    return isHour ? `${hour}:${minutes}${last}${more && `:${more}`}` : match;
+  });
 }
 
 const inWeek = '一二三四五六日';
 
 /** From the rule that asks for the most to the one that asks for the least. */
-const rules: readonly DayRule[] = [
+export const dayRules: readonly DayRule[] = [
   {
     // A day of the moon's calendar is left to whoever has one; beside another day it says the same.
     rank: ranks.word,
@@ -134,21 +154,21 @@ const rules: readonly DayRule[] = [
     rank: ranks.short,
     pattern: new RegExp(`(?<![a-z\\d./_¥%+-]|\\d:)${month}[-./]${date}(?![\\d.:/%])[日号]?${more}`, 'gi'),
     read: ([month = '', day = '', others], calendar) => ({
-      day: others ? undefined : nearestDay(month, day, calendar),
+      day: others ? undefined : within(calendar, nearestDay(month, day, calendar)),
     }),
     judge: judgeShortDate,
   },
   {
     rank: ranks.dayOfMonth,
     pattern: new RegExp(
-      `(?:([上这本下])个?月的?\\s*)?(?<![\\d.第])(\\d{1,2}[日号]?\\s*(?:${until}|[、/和或])\\s*)?${date}(?:日(?!期|内)|号(?![线馆门口楼桌厅店机位院码球棚柜台]))`,
+      `(?:(下{1,2}|[上这本])个?月的?\\s*)?(?<![\\d.第]|\\d月)(\\d{1,2}[日号]?\\s*${another}\\s*)?${date}(?:日(?!期|内)|号(?![线馆门口楼桌厅店机位院码球棚柜台]))`,
       'g',
     ),
     read: ([which, others, day = ''], calendar) => {
       const fits = (one: string) => Number(one.slice(8)) === Number(day);
       if (others) return { day: undefined };
       if (!which) return { day: comingDay(fits, calendar), fits };
-      const later = which === '下' ? 1 : which === '上' ? -1 : 0;
+      const later = which.startsWith('下') ? which.length : which === '上' ? -1 : 0;
       const [year = '', month] = addMonths(calendar.today, later).split('-');
       return { day: dayOf(year, month, day) };
     },
@@ -168,7 +188,7 @@ const rules: readonly DayRule[] = [
   {
     rank: ranks.weekday,
     pattern: new RegExp(
-      `(这|本|每|(?<!一)下{1,3})?个?(?<![一二两三四几半上\\d]个?)(?:周|星期|礼拜)([${inWeek}天])((?<=一)二|(?<=二)三|(?<=三)四|(?<=四)五|(?<=五)六|(?<=六)日(?!期)|\\s*(?:${until}|[、/和或])\\s*[${inWeek}](?![点月号起个]))?`,
+      `(这|本|每|(?<!一)下{1,3})?个?(?<![一二两三四几半上\\d]个?)(?:周|星期|礼拜)([${inWeek}天])((?<=一)二|(?<=二)三|(?<=三)四|(?<=四)五|(?<=五)六|(?<=六)日(?!期)|\\s*${another}\\s*[${inWeek}](?![点月号起个]))?`,
       'g',
     ),
     read: ([which = '', name = '', others], calendar) => {
@@ -189,108 +209,9 @@ const rules: readonly DayRule[] = [
   },
   {
     rank: ranks.weekday,
-    pattern: /day\s*([1-9])|第([一二三四五])天/gi,
+    pattern: /day\s*([1-9])|第([1-5一二三四五])天/gi,
     read: ([number, name = ''], { eventDays = [] }) => ({
-      day: eventDays[Number(number ?? inWeek.indexOf(name) + 1) - 1],
+      day: eventDays[(Number(number ?? name) || inWeek.indexOf(name) + 1) - 1],
     }),
   },
 ];
-
-/** So many characters around a day can tell what it is for. */
-const nearby = 30;
-const sentenceEnd = /[,，。;；!！?？\n]/;
-/** A day until which, or on which, something else is to be done. */
-const otherAfter =
-  /^\s*(?:[之以]?[前后]|截止|\S{0,3}?(?:[付转]|交[片图稿付]|[出返要给][片图]|成片|[给发]我(?!拍)|给你|要用|用图|答复|回复|确认|告诉|看到|刷到|没空|没时间|不行|不在|有事|[上加值]班|上课|出差|考(?!虑)|(?:生日|满月|满?百天|满?周岁)(?![派宴会酒趴])))/;
-const otherBefore = /(?:交[片图稿付]|[出返][片图]|成片|截止|生日)\S{0,3}\s*$|除了?\s*$|[定订]金\S{0,2}$/;
-const shootAfter = /^\s*\S{0,3}?[拍约](?!完)/;
-const shootBefore = /[拍约](?!完)\S{0,3}\s*$/;
-
-interface Group {
-  readonly days: readonly SaidDay[];
-  readonly isOther: boolean;
-  readonly isShoot: boolean;
-}
-
-/** Days side by side, as in "3月7日(周日)", are one; the words around them tell what it is for. */
-function groupsOf(text: string, days: readonly SaidDay[]): Group[] {
-  const groups: SaidDay[][] = [];
-  for (const day of days) {
-    const last = groups.at(-1);
-    const isBeside = last && /^[ ()、/和或者及~到至-]*$/.test(text.slice(last.at(-1)!.to, day.from));
-    if (isBeside) last.push(day);
-    else groups.push([day]);
-  }
-  return groups.map((group, index) => {
-    const before = text
-      .slice(groups[index - 1]?.at(-1)?.to ?? 0, group[0]!.from)
-      .split(sentenceEnd)
-      .at(-1)!;
-    const after = text.slice(group.at(-1)!.to, groups[index + 1]?.[0]?.from).split(sentenceEnd)[0]!;
-    return {
-      days: group,
-      isOther: otherAfter.test(after) || otherBefore.test(before),
-      isShoot: shootAfter.test(after) || shootBefore.test(before),
-    };
-  });
-}
-
-/** The day that all of them can be, by the one that says the most. */
-function commonDay(days: readonly SaidDay[]): string | undefined {
-  const { day, rank } = days.toSorted((a, b) => b.rank - a.rank)[0]!;
-  const isSame = (one: SaidDay) =>
-    day !== undefined && (one.rank < rank && one.fits ? one.fits(day) : one.day === day);
-  return days.every(isSame) ? day : undefined;
-}
-
-/** Of several groups those that say the most, and all that name the day of the shoot beside them. */
-function mostTelling(groups: readonly Group[]): readonly SaidDay[] {
-  const levelOf = ({ days }: Group) => {
-    const rank = Math.max(...days.map((one) => one.rank));
-    return rank >= ranks.dayOfMonth ? 2 : rank === ranks.short ? 1 : 0;
-  };
-  const level = Math.max(...groups.map(levelOf));
-  return groups.filter((group) => levelOf(group) === level || group.isShoot).flatMap(({ days }) => days);
-}
-
-/** Finds the day that a text is about. */
-export function takeDays(
-  text: string,
-  calendar: Calendar,
-): { readonly day?: string; readonly isOpen: boolean; readonly rest: string } {
-  const found: SaidDay[] = [];
-  let rest = text;
-  for (const { rank, pattern, read, judge } of rules) {
-    // A long message may say the same again and again.
-    const known = new Map<string, ReadDay>();
-    rest = rest.replace(pattern, (match: string, ...more) => {
-      const groups = more.slice(0, -2) as (string | undefined)[];
-      const from = Number(more.at(-2));
-      const to = from + match.length;
-      const before = text
-        .slice(Math.max(from - nearby, 0), from)
-        .split(sentenceEnd)
-        .at(-1)!;
-      const after = text.slice(to, to + nearby).split(sentenceEnd)[0]!;
-      const judgement = judge?.(before, after, match) ?? 'yes';
-      if (judgement === 'no') return match;
-      const said =
-        judgement === 'yes'
-          ? (known.get(match) ?? read(groups.length > 0 ? groups : [match], calendar))
-          : undefined;
-      if (said) known.set(match, said);
-      found.push({ from, to, rank, ...said });
-      return daySign.repeat(match.length);
-    });
-  }
-  const groups = groupsOf(
-    text,
-    found.sort((a, b) => a.from - b.from),
-  );
-  const free = groups.filter(({ isOther }) => !isOther);
-  // In "拍摄 3月7日 交片 3月20日" both words stand beside the first.
-  const meant = free.length > 0 || groups.length < 2 ? free : groups.filter(({ isShoot }) => isShoot);
-  const days = mostTelling(meant);
-  const day = days.length > 0 ? commonDay(days) : undefined;
-  return { day, isOpen: days.length > 0 && day === undefined, rest };
-}

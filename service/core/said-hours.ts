@@ -75,9 +75,19 @@ class SaidHour {
   }
 }
 
-/** Finds the hours in a text. When several begin, it stays open which one counts. */
-export function takeHours(text: string): Hours & { readonly rest: string } {
-  const found: Hours[] = [];
+/** "8点前", "5点下班" and "飞机9点到" are no beginnings. */
+const isLimitAfter = /^\s*[之以]?[前后]/;
+const isEndAfter = /^\s*(?:结束|下[班课]|放学|关门|闭[馆园]|的?(?:课|飞机|航班|火车|高铁))/;
+const isArrivalBefore = /(?:飞机|航班|火车|高铁)\S{0,10}$/;
+
+export interface SaidHours extends Hours {
+  /** Where it stands in the text. */
+  readonly at: number;
+}
+
+/** Finds the hours in a text at which something begins. */
+export function takeHours(text: string): { readonly found: readonly SaidHours[]; readonly rest: string } {
+  const found: SaidHours[] = [];
   const rest = text.replace(hours, (match: string, ...more) => {
     const groups = more as (string | undefined)[];
     const begin = new SaidHour(groups.slice(0, 6));
@@ -85,14 +95,19 @@ export function takeHours(text: string): Hours & { readonly rest: string } {
     if (!begin.hasUnit && !last?.hasUnit) return match;
     const { start } = begin;
     const end = start === undefined ? undefined : last?.endAfter(begin, start);
-    // "8点前" and "5点下班" are no beginnings.
-    const after = text.slice(Number(groups[12]) + match.length);
+    const at = Number(groups[12]);
     const isLimit =
-      /^\s*[之以]?[前后]/.test(after) ||
-      (!last && /^\s*(?:结束|下[班课]|放学|关门|闭[馆园]|的?(?:飞机|航班|火车|高铁))/.test(after));
-    if (!isLimit) found.push({ start, end });
+      isLimitAfter.test(text.slice(at + match.length)) ||
+      (!last && isEndAfter.test(text.slice(at + match.length))) ||
+      isArrivalBefore.test(text.slice(Math.max(at - 14, 0), at));
+    if (!isLimit) found.push({ start, end, at });
     return hourSign.repeat(match.length);
   });
+  return { found, rest };
+}
+
+/** When several begin, it stays open which one counts. */
+export function onlyHours(found: readonly SaidHours[]): Hours {
   const [first] = found;
-  return { ...(found.every(({ start }) => start === first?.start) && first), rest };
+  return first && found.every(({ start }) => start === first.start) ? first : {};
 }

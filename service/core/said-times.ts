@@ -1,6 +1,7 @@
 import { addDays } from '../../src/state/days.ts';
-import { type Calendar, daySign, takeDays } from './said-days.ts';
-import { hourSign, takeHours, until } from './said-hours.ts';
+import { daySign, takeDays } from './meant-day.ts';
+import { type Calendar, withColons } from './said-days.ts';
+import { type Hours, hourSign, onlyHours, takeHours, until } from './said-hours.ts';
 import { clockOf } from './times.ts';
 
 // Days and hours as people write them. What may mean several things is left open: an empty field is filled in
@@ -15,21 +16,30 @@ function numberOf(word: string): string {
   return String((tens === undefined ? 0 : valueIn(tens) || 1) * 10 + valueIn(ones));
 }
 
+/** The wide comma always parts; the narrow one may also stand within an amount. */
+export const narrow = (text: string): string => text.replace(/[^，]+/g, (part) => part.normalize('NFKC'));
+
 /** Writes in one way what people write in several. */
 const plain = (text: string): string =>
-  text
-    .normalize('NFKC')
+  narrow(text)
     .replace(/([今明])([早晚])上?/g, '$1天$2上')
     .replace(/\(([一二三四五六日])\)/g, '(周$1)')
     // "周二十点" is ten o'clock on a Tuesday.
     .replace(/((?:周|星期|礼拜)[一二三四五六日天])(?=[一二两三四五六七八九十]+点)/g, '$1 ')
+    // "二十一到二十三号", "三到五点"
+    .replace(
+      new RegExp(`(?<![${digits}两十几周期拜])${spoken}(?=${until}(?:${spoken}|\\d{1,2})[日号点])`, 'g'),
+      numberOf,
+    )
     .replace(
       new RegExp(`(${spoken})月(${spoken})(?=[日号])`, 'g'),
       (_, month, day) => `${numberOf(month)}月${numberOf(day)}`,
     )
     .replace(new RegExp(`(${spoken})月(?=\\s*\\d)`, 'g'), (_, month) => `${numberOf(month)}月`)
-    .replace(/(?<=\d) +(?=[点时])/g, '')
+    .replace(/(?<=\d) +(?=[点时])|(?<=\d *[点时]) +(?=\d+ *分)|(?<=[点时] *\d+) +(?=分)/g, '')
     .replace(/(?<=\d)时(?![间候长段])/g, '点')
+    // "1.24/11:00" is a day and an hour.
+    .replace(/(?<=\d)\/(?=\d{1,2}:\d\d)/g, ' ')
     // "晚7.30" is no day in July.
     .replace(/([早晚午晨上]\s*\d{1,2})\.(?=\d{2}(?!\d))/g, '$1:')
     // "便宜一点" names no hour.
@@ -47,6 +57,14 @@ export const counted = new RegExp(
   'gi',
 );
 
+/** "往后推一周", "想提前两天拍": it is another day than the one that is named, or another hour. */
+const isMoved = (unit: string) =>
+  new RegExp(
+    `(?:推迟?|延[后迟期]?|[往向][前后]|[前后]移|[晚早])\\s*${count}\\s*个?(?:${unit})|提前\\s*${count}\\s*个?(?:${unit})\\S{0,2}[拍约]`,
+  );
+const isOnOtherDay = isMoved('天|日|周|星期|礼拜|月');
+const isAtOtherHour = isMoved('小时|钟头|分钟|刻钟');
+
 export interface SaidTimes {
   /** The only day that can be meant. */
   readonly day?: string;
@@ -62,9 +80,15 @@ const signs = new RegExp(`[${hourSign}${daySign}]+`, 'g');
 
 /** When something is to happen, by what a message says of it. */
 export function readTimes(text: string, calendar: Calendar): SaidTimes {
-  const uncounted = plain(text).replace(counted, (match) => '\n'.repeat(match.length));
-  const { start, end, rest: dayText } = takeHours(uncounted);
-  const { day, isOpen, rest } = takeDays(dayText, calendar);
+  const whole = withColons(plain(text), calendar);
+  const uncounted = whole.replace(counted, (match) => '\n'.repeat(match.length));
+  const hours = takeHours(uncounted);
+  const days = takeDays(hours.rest, calendar);
+  const { start, end }: Hours = isAtOtherHour.test(whole)
+    ? {}
+    : onlyHours(hours.found.filter(({ at }) => !days.isOfOtherDay(at)));
+  const isOpen = days.isOpen || isOnOtherDay.test(whole);
+  const day = isOpen ? undefined : days.day;
   const { eventDays = [] } = calendar;
   // Midnight, and what comes after it in an evening, belong to the next day.
   const later = Math.floor((start ?? 0) / 1440);
@@ -76,7 +100,7 @@ export function readTimes(text: string, calendar: Calendar): SaidTimes {
     isDayOpen: isOpen,
     start: clockAt(start),
     end: clockAt(end),
-    rest: rest.replace(signs, ' \n '),
+    rest: days.rest.replace(signs, ' \n '),
   };
 }
 
@@ -93,5 +117,5 @@ export function readHour(text: string): number | undefined {
   const hour = typed
     .replace(/^(\d{1,2})[.。;,、 ]?([0-5]\d)$/, '$1:$2')
     .replace(/^[早中晚上下午]*\d{1,2}$/, '$&点');
-  return takeHours(plain(hour)).start;
+  return onlyHours(takeHours(plain(hour)).found).start;
 }

@@ -1,0 +1,129 @@
+import { type Calendar, dayRules, type ReadDay, ranks } from './said-days.ts';
+
+// Of the days that a text names, the one that it is about.
+
+/** Stands in the place of a day that has been read. */
+export const daySign = '\uE001';
+
+interface SaidDay extends ReadDay {
+  readonly from: number;
+  readonly to: number;
+  readonly rank: number;
+}
+
+/** So many characters around a day can tell what it is for. */
+const nearby = 30;
+const sentenceEnd = /[,，。;；!！?？\n]/;
+/** A day until which, or on which, something else is to be done. */
+const otherAfter =
+  /^\s*(?:[之以]?[前后]|[^\s\d提]{0,2}前(?!面)|截止|\S{0,3}?(?:[付转]|的(?:飞机|航班|火车|高铁)|交[片图稿付]|[出返要给][片图]|成片|[给发]我(?!拍)|给你|要用|用图|答复|回复|确认|告诉|看到|刷到|回[来国家校]|考(?!虑)|(?:生日|满月|满?百天|满?周岁)(?![派宴会酒趴])))/;
+/** Or on which somebody can't. */
+const isBusy =
+  /^\s*\S{0,7}?(?:没空|没时间|不行(?!就|再|的话)|不在|[去来]不了|满了|有事|[上加值]班|上课|出差)/;
+const otherBefore =
+  /(?:交[片图稿付]|[出返][片图]|成片|截止|生日)\S{0,3}\s*$|(?:除了?|等[你我他她]?)\s*$|[定订]金\S{0,2}$/;
+const shootAfter = /^\s*\S{0,3}?[拍约](?!完)/;
+const shootBefore = /[拍约](?!完)\S{0,3}\s*$/;
+
+interface Group {
+  readonly days: readonly SaidDay[];
+  readonly isOther: boolean;
+  readonly isShoot: boolean;
+}
+
+/** Days side by side, as in "3月7日(周日)", are one; the words around them tell what it is for. */
+function groupsOf(text: string, days: readonly SaidDay[]): Group[] {
+  const groups: SaidDay[][] = [];
+  for (const day of days) {
+    const last = groups.at(-1);
+    const isBeside = last && /^[ ()、/和或者及~到至-]*$/.test(text.slice(last.at(-1)!.to, day.from));
+    if (isBeside) last.push(day);
+    else groups.push([day]);
+  }
+  return groups.map((group, index) => {
+    const before = text
+      .slice(groups[index - 1]?.at(-1)?.to ?? 0, group[0]!.from)
+      .split(sentenceEnd)
+      .at(-1)!;
+    const after = text.slice(group.at(-1)!.to, groups[index + 1]?.[0]?.from).split(sentenceEnd)[0]!;
+    return {
+      days: group,
+      isOther: otherAfter.test(after) || isBusy.test(after) || otherBefore.test(before),
+      isShoot: shootAfter.test(after) || shootBefore.test(before),
+    };
+  });
+}
+
+/** The day that all of them can be, by the one that says the most. */
+function commonDay(days: readonly SaidDay[]): string | undefined {
+  const { day, rank } = days.toSorted((a, b) => b.rank - a.rank)[0]!;
+  const isSame = (one: SaidDay) =>
+    day !== undefined && (one.rank < rank && one.fits ? one.fits(day) : one.day === day);
+  return days.every(isSame) ? day : undefined;
+}
+
+/** Of several groups those that say the most, and all that name the day of the shoot beside them. */
+function mostTelling(groups: readonly Group[]): readonly SaidDay[] {
+  const levelOf = ({ days }: Group) => {
+    const rank = Math.max(...days.map((one) => one.rank));
+    return rank >= ranks.dayOfMonth ? 2 : rank === ranks.short ? 1 : 0;
+  };
+  const level = Math.max(...groups.map(levelOf));
+  return groups.filter((group) => levelOf(group) === level || group.isShoot).flatMap(({ days }) => days);
+}
+
+interface TakenDays {
+  readonly day?: string | undefined;
+  readonly isOpen: boolean;
+  readonly rest: string;
+  /** "今晚8点直播，想约13日": whether what stands there is said of another day. */
+  readonly isOfOtherDay: (at: number) => boolean;
+}
+
+/** Finds the day that a text is about. */
+export function takeDays(text: string, calendar: Calendar): TakenDays {
+  const found: SaidDay[] = [];
+  let rest = text;
+  for (const { rank, pattern, read, judge } of dayRules) {
+    // A long message may say the same again and again.
+    const known = new Map<string, ReadDay>();
+    rest = rest.replace(pattern, (match: string, ...more) => {
+      const groups = more.slice(0, -2) as (string | undefined)[];
+      const from = Number(more.at(-2));
+      const to = from + match.length;
+      const before = text
+        .slice(Math.max(from - nearby, 0), from)
+        .split(sentenceEnd)
+        .at(-1)!;
+      const after = text.slice(to, to + nearby).split(sentenceEnd)[0]!;
+      const judgement = judge?.(before, after, match) ?? 'yes';
+      if (judgement === 'no') return match;
+      const said =
+        judgement === 'yes'
+          ? (known.get(match) ?? read(groups.length > 0 ? groups : [match], calendar))
+          : undefined;
+      if (said) known.set(match, said);
+      found.push({ from, to, rank, ...said });
+      return daySign.repeat(match.length);
+    });
+  }
+  const groups = groupsOf(
+    text,
+    found.sort((a, b) => a.from - b.from),
+  );
+  const free = groups.filter(({ isOther }) => !isOther);
+  // In "拍摄 3月7日 交片 3月20日" both words stand beside the first.
+  const meant = free.length > 0 || groups.length < 2 ? free : groups.filter(({ isShoot }) => isShoot);
+  const days = mostTelling(meant);
+  const day = days.length > 0 ? commonDay(days) : undefined;
+  const isOfOtherDay = (at: number) => {
+    const last = found.findLast(({ to }) => to <= at);
+    return (
+      day !== undefined &&
+      last !== undefined &&
+      !sentenceEnd.test(text.slice(last.to, at)) &&
+      !(last.fits ? last.fits(day) : last.day === day)
+    );
+  };
+  return { day, isOpen: days.length > 0 && day === undefined, rest, isOfOtherDay };
+}

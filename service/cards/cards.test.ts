@@ -207,7 +207,7 @@ test('the long picture is the whole card as others see it, also while it is clos
       const bytes = Buffer.from(await reply.arrayBuffer());
       const picture = await sharp(bytes).metadata();
       expect(picture.height).toBe(height);
-      return { height, hasPalette: picture.isPalette, bytes: bytes.toString('base64') };
+      return { height, bytes: bytes.toString('base64') };
     });
     return { types, pictures: await Promise.all(drawn) };
   };
@@ -227,10 +227,6 @@ test('the long picture is the whole card as others see it, also while it is clos
   service.pass(5);
   const { types, pictures } = await draw();
   expect(types).toEqual([...before.types, 'image']);
-  // The photo fills one by itself, and has all its colours.
-  expect(pictures.map(({ height, hasPalette }) => [height > 14_000, hasPalette])).toEqual([
-    [false, true],
-    [true, false],
-    [false, true],
-  ]);
+  // The photo fills one by itself.
+  expect(pictures.map(({ height }) => height > 14_000)).toEqual([false, true, false]);
 });

@@ -11,7 +11,7 @@ import { QueueBook } from '../queues/queue-book.ts';
 import { pictureUrl } from '../samples/pictures.ts';
 import { Follows } from '../works/follows.ts';
 import { WorkBook } from '../works/work-book.ts';
-import { kindOf } from './block-catalogue.ts';
+import { isForMembers, kindOf } from './block-catalogue.ts';
 import { statusOf } from './block-status.ts';
 import { CardBook, codeOf } from './card-book.ts';
 import { CardFiles, type Ground } from './card-files.ts';
@@ -264,11 +264,14 @@ export class CardDesk {
 
   /** The block with that id, as far as the caller may see it: owners see hidden and earlier ones too. */
   blockOf(owner: Account, userId: number, id: number): SavedBlock {
-    const isOwner = owner.id === userId;
     const block = blockById(this.open(owner, userId), id);
-    const found = isOwner ? (block ?? this.history.blockOf(userId, id)) : block?.enabled && block;
-    if (!found) throw notFound();
-    return found;
+    if (owner.id === userId) {
+      const own = block ?? this.history.blockOf(userId, id);
+      if (own) return own;
+    } else if (block?.enabled && (this.members.isMember(owner.id) || !isForMembers(block.block_type))) {
+      return block;
+    }
+    throw notFound();
   }
 }
 

@@ -20,6 +20,9 @@ export interface PictureTraits extends Ground {
   readonly ratio: number;
 }
 
+/** Of a work. What was uploaded for the card has only one. */
+export type CardPictureSize = 'standard' | 'high';
+
 /** Everywhere that pictures of cards are named: on them, in earlier versions, and in what can be put back. */
 const sections = ['cards', 'card-versions', 'card-styles'];
 
@@ -83,10 +86,13 @@ export class CardFiles {
     return !('image_id' in picture) || this.workOf(picture) !== undefined;
   }
 
-  async bytesOf(picture: CardPicture): Promise<{ type: string; content: Uint8Array | StoredFile }> {
+  async bytesOf(
+    picture: CardPicture,
+    size: CardPictureSize = 'standard',
+  ): Promise<{ type: string; content: Uint8Array | StoredFile }> {
     const { store } = this.#context;
     const work = this.workOf(picture);
-    const drawn = work && (await drawSize(store, work.picture, 'standard'));
+    const drawn = work && (await drawSize(store, work.picture, size));
     if (drawn) return drawn;
     const content = 'file' in picture ? store.findFile(picture.file) : undefined;
     const type = 'file' in picture ? shownTypeOf(picture.file) : undefined;

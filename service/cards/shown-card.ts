@@ -14,7 +14,7 @@ import { WorkBook } from '../works/work-book.ts';
 import { isForMembers, kindOf } from './block-catalogue.ts';
 import { statusOf } from './block-status.ts';
 import { CardBook, codeOf } from './card-book.ts';
-import { CardFiles, type Ground } from './card-files.ts';
+import { CardFiles, type CardPictureSize, type Ground } from './card-files.ts';
 import { CardHistory } from './card-history.ts';
 import { cardLayouts, isDarkGradient, themeOf } from './looks.ts';
 import { freeStyle } from './member-looks.ts';
@@ -28,7 +28,14 @@ import {
   type SavedCard,
   visibleBlocks,
 } from './saved-card.ts';
-import { type CardSources, hasContent, isSocial, type ShownBlock, showBlock } from './shown-blocks.ts';
+import {
+  type CardSources,
+  hasContent,
+  isShownLarge,
+  isSocial,
+  type ShownBlock,
+  showBlock,
+} from './shown-blocks.ts';
 
 /** Who calls without a session. */
 const nobody = 0;
@@ -95,11 +102,11 @@ export class CardDesk {
   }
 
   /** Where a picture lies that is no part of a block; empty when it can't be shown. */
-  #urlOf(picture: CardPicture | undefined, isOwner: boolean): string {
+  #urlOf(picture: CardPicture | undefined, isOwner: boolean, size: CardPictureSize = 'standard'): string {
     if (!picture || !this.isOpen(picture, isOwner)) return '';
     if ('file' in picture) return openAddress(picture.file);
     const work = this.files.workOf(picture);
-    return work ? pictureUrl(work.picture.id) : '';
+    return work ? pictureUrl(work.picture.id, size) : '';
   }
 
   #statusOf(block: SavedBlock, owner: Account, { today, isAvailable }: CardSources) {
@@ -157,11 +164,19 @@ export class CardDesk {
     };
   }
 
-  /** The card as everybody else sees it, also while it is closed to them, and the pictures in each of its blocks. */
+  /** The card as everybody else sees it, also while it is closed to them, and what reads the pictures in each block. */
   describeForOthers(owner: Account) {
     const saved = this.book.of(owner.id);
     const sources = this.#sources(owner, nobody);
-    const picturesOf = ({ id }: ShownBlock) => blockById(saved, id)?.pictures.filter(sources.isOpen) ?? [];
+    const picturesOf = ({ id }: ShownBlock) => {
+      const block = blockById(saved, id);
+      const open = block?.pictures.filter(sources.isOpen) ?? [];
+      return open.map((picture) => async () => {
+        const size = isShownLarge(block!, picture, sources) ? 'high' : 'standard';
+        // One that has been withdrawn leaves its place empty.
+        return (await this.files.bytesOf(picture, size).catch(() => undefined))?.content;
+      });
+    };
     return { card: this.describe(owner, nobody, saved), picturesOf };
   }
 
@@ -169,16 +184,18 @@ export class CardDesk {
     const card = this.#shownStyle(owner, saved);
     const { page, looks } = card;
     const sources = this.#sources(owner, userId);
-    const pictures = sources.works.map(({ picture }) => pictureUrl(picture.id));
     const shown = this.#publicBlocks(card, owner, sources).map((block) => ({
       block,
       shown: showBlock(block, sources),
     }));
     const blocks = shown.filter(({ block }) => !isSocial(block)).map((one) => one.shown);
     const isOwner = owner.id === userId;
+    const works = sources.works.slice(0, 3).map(({ id }) => ({ image_id: id }));
     // Whoever has published nothing yet is known by what the card itself shows.
-    const onCard = shown.flatMap(({ block }) => block.pictures.map((one) => this.#urlOf(one, isOwner)));
-    const covers = pictures.length > 0 ? pictures : onCard.filter(Boolean);
+    const onCard = works.length > 0 ? works : shown.flatMap(({ block }) => block.pictures);
+    const covers = onCard.filter((one) => this.#urlOf(one, isOwner) !== '').slice(0, 3);
+    // In most looks they share the card's width.
+    const coverSize = page.layout === 'magazine' || covers.length === 1 ? 'high' : 'standard';
     const layout = cardLayouts.find(({ key }) => key === page.layout);
     return {
       is_owner: isOwner,
@@ -197,12 +214,14 @@ export class CardDesk {
         headline: page.headline,
         bio: page.bio,
         member_badge: this.members.isMember(owner.id),
-        cover_images: covers.slice(0, 3),
+        cover_images: covers.map((one) => this.#urlOf(one, isOwner, coverSize)),
       },
       theme: this.#describeTheme(card, isOwner),
       layout: { key: page.layout, ...(layout?.paging && { mode: 'paged', ...layout.paging }) },
       ...(layout?.paging && { pagination: { pages: paginate(blocks, page.layout) } }),
-      ...(page.layout === 'polaroid' && { polaroid_works: pictures.slice(0, 2) }),
+      ...(page.layout === 'polaroid' && {
+        polaroid_works: works.slice(0, 2).map((one) => this.#urlOf(one, isOwner)),
+      }),
       intro: this.#describeIntro(card),
       socials: shown.filter(({ block }) => isSocial(block)).map((one) => one.shown),
       blocks,
@@ -214,7 +233,7 @@ export class CardDesk {
     const theme = themeOf(page);
     const { gradient } = (page.page_style.background ?? {}) as { gradient?: Json };
     const own = kind === 'gradient' ? gradient : undefined;
-    const url = kind === 'image' ? this.#urlOf(picture, isOwner) : '';
+    const url = kind === 'image' ? this.#urlOf(picture, isOwner, 'high') : '';
     const cover = this.#coverOf(looks, url ? picture : undefined);
     const veil = cover && cover.veil > 0 ? veilOf(cover) : '';
     const isMoving = looks.motion_bg !== '';
@@ -259,7 +278,14 @@ export class CardDesk {
     }
     if (type !== 'photo') return type === 'layout' ? { type } : {};
     const work = this.files.workOf({ image_id: looks.intro_image_id });
-    return { type, src: work ? pictureUrl(work.picture.id) : '', fit: 'cover', x: 50, y: 50, duration };
+    return {
+      type,
+      src: work ? pictureUrl(work.picture.id, 'high') : '',
+      fit: 'cover',
+      x: 50,
+      y: 50,
+      duration,
+    };
   }
 
   /** The block with that id, as far as the caller may see it: owners see hidden and earlier ones too. */

@@ -5,15 +5,8 @@ import { drawInTurn, shownTypeOf } from '../core/picture-files.ts';
 import { drawSize } from '../works/uploaded-picture.ts';
 import type { Work } from '../works/work.ts';
 import type { WorkBook } from '../works/work-book.ts';
+import { type Ground, groundOf } from './grounds.ts';
 import type { CardPicture } from './saved-card.ts';
-
-/** How what lies behind texts treats them. */
-export interface Ground {
-  /** They have to be light. */
-  readonly isDark: boolean;
-  /** How much it has to be covered, from 0 to 1, for them to be read everywhere on it. */
-  readonly veil: number;
-}
 
 export interface PictureTraits extends Ground {
   /** Its width by its height. */
@@ -37,20 +30,6 @@ function picturesIn(value: unknown, key = ''): CardPicture[] {
 
 /** A phone shows this part of a picture behind a card; fine enough for lit windows at night. */
 const seen = { width: 100, height: 200, fit: 'cover' } as const;
-
-/** Light texts are read on greys up to the first, dark ones from the second on. */
-const [lightest, darkest] = [115, 150];
-/** Under more nothing would be left of the picture. */
-const mostVeil = 0.6;
-
-function groundOf(greys: Uint8Array): Ground {
-  const sorted = greys.toSorted();
-  /** A few spots are small enough to be read over. */
-  const at = (share: number) => sorted[Math.floor((sorted.length - 1) * share)]!;
-  const isDark = greys.reduce((sum, grey) => sum + grey, 0) < darkest * greys.length;
-  const needed = isDark ? 1 - lightest / at(0.98) : 1 - (255 - darkest) / (255 - at(0.02));
-  return { isDark, veil: Math.min(Math.max(needed, 0), mostVeil) };
-}
 
 export async function readTraits(source: Uint8Array | string): Promise<PictureTraits> {
   const picture = sharp(source);

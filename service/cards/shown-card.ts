@@ -14,9 +14,10 @@ import { WorkBook } from '../works/work-book.ts';
 import { isForMembers, kindOf } from './block-catalogue.ts';
 import { statusOf } from './block-status.ts';
 import { CardBook, codeOf } from './card-book.ts';
-import { CardFiles, type CardPictureSize, type Ground } from './card-files.ts';
+import { CardFiles, type CardPictureSize } from './card-files.ts';
 import { CardHistory } from './card-history.ts';
-import { cardLayouts, isDarkGradient, themeOf } from './looks.ts';
+import { type Ground, groundOfGradient, painted, unknownFilm, veilOf } from './grounds.ts';
+import { cardLayouts, themeOf } from './looks.ts';
 import { freeStyle } from './member-looks.ts';
 import { paginate } from './pagination.ts';
 import {
@@ -39,19 +40,6 @@ import {
 
 /** Who calls without a session. */
 const nobody = 0;
-
-/** What the app paints itself. The lights of the first are bright where they lie over each other. */
-const painted: Readonly<Record<string, Ground>> = {
-  flow: { isDark: true, veil: 0.2 },
-  stars: { isDark: true, veil: 0 },
-};
-/** Its ground is dark; what plays on it may be anything. */
-const unknownFilm: Ground = { isDark: true, veil: 0.5 };
-
-const veilOf = ({ isDark, veil }: Ground): string =>
-  `${isDark ? '#000000' : '#FFFFFF'}${Math.round(veil * 255)
-    .toString(16)
-    .padStart(2, '0')}`;
 
 const avatarSizes: Readonly<Record<string, number>> = { s: 64, m: 84, l: 104 };
 const disclaimer = '约拍前请先确认档期与价格。双方自行约定，Tavlo 不参与交易。';
@@ -235,14 +223,15 @@ export class CardDesk {
     const own = kind === 'gradient' ? gradient : undefined;
     const url = kind === 'image' ? this.#urlOf(picture, isOwner, 'high') : '';
     const cover = this.#coverOf(looks, url ? picture : undefined);
-    const veil = cover && cover.veil > 0 ? veilOf(cover) : '';
+    const ground = cover ?? (own && groundOfGradient(own, page.text_color));
+    const veil = ground ? veilOf(ground) : '';
     const isMoving = looks.motion_bg !== '';
     const layers = own
       ? [{ type: 'linear', ...own }]
       : [...theme.layers, ...(url ? [{ type: 'image', url, fit: 'cover', x: 50, y: 50 }] : [])];
     if (veil && !isMoving) layers.push({ type: 'solid', color: veil });
     return {
-      dark: cover?.isDark ?? (own ? isDarkGradient(own) : theme.dark),
+      dark: ground?.isDark ?? theme.dark,
       // It was chosen for a theme or a gradient.
       text_color: cover ? '' : page.text_color,
       card_opacity: page.card_opacity,

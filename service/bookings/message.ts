@@ -4,14 +4,17 @@ import { narrow, readDay, readTimes, type SaidTimes } from '../core/said-times.t
 /** Who has written a message: before its time, or after that with a colon. */
 const writer = '[^\\n\\d:]{1,12}?';
 const clock = '(?:[上下中]午|[早晚]上|凌晨)?\\d{1,2}:\\d{2}';
-const day = '(20\\d\\d[-/年]\\d{1,2}[-/月]\\d{1,2}日?|(?<!\\d)\\d{1,2}月\\d{1,2}日)';
+const day = '(20\\d\\d[-/年]\\d{1,2}[-/月]\\d{1,2}日?|(?<![\\d/-])\\d{1,2}(?:月\\d{1,2}日|/\\d{1,2}))';
 /** With seconds, in brackets, or on a day that has passed: nobody asks for a shoot so. */
 const stamp = new RegExp(
   `(?:(?<=^|\\n)${writer} +)?(?:(?:${day}|(昨天|前天))\\s+${clock}(?::\\d{2})?|(?<![\\d:])\\d{1,2}:\\d{2}:\\d{2}|\\[(?:今天 ?)?\\d{1,2}:\\d{2}\\])(?:\\]? *${writer}(?= ?:))?`,
   'g',
 );
-/** "林晚 下午3:12", alone in its line, stands above what she wrote then. */
-const chatLine = new RegExp(`(?<=^|\\n)(?=[^\\n\\d:]{0,11}\\p{L})(${writer}) *${clock}(?= *\\n)`, 'gu');
+/** "林晚 下午3:12", alone in its line, stands above what she wrote then; so does "林晚 5/12 15:12" on that day. */
+const chatLine = new RegExp(
+  `(?<=^|\\n)(?=[^\\n\\d:]{0,11}\\p{L})(${writer}) *(?:${day} *)?${clock}(?= *\\n)`,
+  'gu',
+);
 /** Before an hour it tells what happens then, and is no name. */
 const isOccasion = /天$|周[一二三四五六日末]|星期|礼拜|[日号到]$|时间|时段|开始|结束|cn|拍|约/i;
 
@@ -64,6 +67,10 @@ export class Message {
     return found;
   }
 
+  rewrite(change: (text: string) => string): void {
+    this.#rest = change(this.#rest);
+  }
+
   /** Copied from a chat, messages bring the times at which they were sent. Gives the first and the last day. */
   takeStamps(today: string): string[] {
     const sentOn: string[] = [];
@@ -75,9 +82,11 @@ export class Message {
       sentOn.push(sent);
       return ' \n ';
     });
-    this.#rest = this.#rest.replace(chatLine, (line, head: string) => {
+    this.#rest = this.#rest.replace(chatLine, (line, head: string, date?: string) => {
       const isStamp = !isOccasion.test(head) || (sentOn.length > 0 && head.endsWith('今天'));
-      return isStamp ? ' \n ' : line;
+      if (!isStamp || (date && readDay(date, today) !== today)) return line;
+      if (date) sentOn.push(today);
+      return ' \n ';
     });
     sentOn.sort();
     return [...new Set([sentOn[0] ?? today, sentOn.at(-1) ?? today])];

@@ -1,15 +1,17 @@
 import type { Tag } from '../catalog/tags.ts';
 import { badRequest, post, type Route } from '../core/area.ts';
+import { anyOf } from '../core/patterns.ts';
 import { todayOf } from '../core/read-fields.ts';
 import { contactLabel, phoneNumber } from '../core/said-contacts.ts';
-import { until } from '../core/said-hours.ts';
 import { isLonger, textOf } from '../core/values.ts';
 import { daysOfEvent } from './events.ts';
 import type { Ledgers } from './ledger.ts';
 import type { OrderFields } from './ledger-records.ts';
 import { agreed, Message, told } from './message.ts';
+import { readPeople, readPhotoCount } from './said-counts.ts';
 import { isSound, readMoney, unitPrice } from './said-money.ts';
 import { readCharacter, takeIntroduced, takeLabelled } from './said-names.ts';
+import { withSums } from './said-sums.ts';
 
 interface Parsed {
   /** Whether it says anything of a shoot, if only a day that may be one of several. */
@@ -24,49 +26,22 @@ const contact = new RegExp(
   `(?:联系方式\\s*:?\\s*)?${contactLabel}(?:${phoneNumber}|[\\w+-]{5,})|(?<!\\d)${phoneNumber}`,
   'gi',
 );
-const few = '一二两三四五六七八九十';
-/** "4-6张" and "两三个人" leave the number open. */
-const notInRange = `(?<![\\d.${few}]|\\d:|[\\d${few}]\\s*${until}\\s*)`;
-
-/** "人数：2" needs no unit. */
-const takeCounted = (message: Message, label: string) =>
-  message.take(new RegExp(`${label} ?:? ?([1-9]\\d{0,3})(?![\\d大]| ?${until})(?: ?[张人](?!数))?`))?.[1];
-
-/** Only what is retouched is counted, not what was sent along or comes unedited. */
-const pictures = '精修|底片|原片|毛片|样片|参考|截图';
-const isOf = new RegExp(`(${pictures}|发了?[你您]?|[第这那])图? ?$`);
-const isSaidAfter = new RegExp(`^(${pictures})`);
-
-function readPhotoCount(message: Message): number | undefined {
-  const labelled = takeCounted(message, '张数');
-  const mentions = message
-    .takeAll(new RegExp(`${notInRange}(\\d{1,4}) ?(?:张(?![椅桌床凳票卡])|p(?![a-z]))`, 'gi'))
-    .map(({ 0: { length }, 1: count, index, input }) => {
-      const before = input.slice(Math.max(index - 12, 0), index);
-      const [, kind] = isSaidAfter.exec(input.slice(index + length)) ?? isOf.exec(before) ?? [];
-      // "再加2张" and "每人2张" leave open how many they are in all.
-      return { count: /[加每各]\S{0,8} ?$/.test(before) ? undefined : Number(count), kind };
-    });
-  const retouched = mentions.filter(({ kind }) => kind === '精修');
-  const meant = retouched.length > 0 ? retouched : mentions.filter(({ kind }) => kind === undefined);
-  return labelled ? Number(labelled) : agreed(meant.map(({ count }) => count));
-}
-
-function readPeople(message: Message): number | undefined {
-  const labelled = takeCounted(message, '人数');
-  const mentions = message
-    .takeAll(
-      new RegExp(
-        `单人|双人|多人|团片|(?<![差缺招加] ?)${notInRange}(\\d{1,3}|[${few}]{1,3}) ?个?人(?!民币)`,
-        'g',
-      ),
-    )
-    .map(([text, count = '']) => {
-      if (text === '单人' || ['1', '一'].includes(count)) return 1;
-      return text === '双人' || ['2', '两', '二'].includes(count) ? 2 : 3;
-    });
-  return labelled ? Math.min(Number(labelled), 3) : agreed(mentions);
-}
+/** Whoever sells a costume or a ticket names its price, and no shoot. */
+const offer = new RegExp(
+  `^.*${anyOf(
+    /转让|闲置|二手|[五六七八九5-9]成新/,
+    /(?<!\p{L})出(?:cos服|服装|假发|道具|[^\s,，]张[^\s,，]{0,8}票|.{0,40}包邮)/u,
+    /(?<!\p{L})出[^\s,，]{1,8}(?:服装?|假发|道具|鞋) ?\d+(?:元|块|r)/u,
+  )}.*`,
+  'gimu',
+);
+/** What leaves the shoot as it is, or only asks: "妆造取消", "如果下雨可以取消吗". */
+const isKept = '[能会别不妆造修]|可以|临时|(?:如果|万一|要是)[^\\s,，]{0,8}';
+/** All that a sentence says up to there is off: "之前订的5月15号两个人9张取消了". */
+const cancelled = new RegExp(
+  `(?<=^|[。!！?？;；\\n])[^。!！?？;；\\n]*(?<!${isKept})(?:取消(?!\\S{0,3}[吗费]|的话)|不[拍约]了)`,
+  'g',
+);
 
 /** After "不" a word doesn't hold, and a question leaves it open. */
 function readTerms(message: Message): number | undefined {
@@ -95,8 +70,11 @@ export function parseBookingText(
   const note = message.take(/(?:备注(?:一下)? *:|(?<=^|\n) *备注) *([^\n]+)/)?.[1]?.trim() || undefined;
   message.takeAll(/https?:\/\/\S+/g);
   const sentOn = message.takeStamps(today);
+  message.takeAll(offer);
+  message.takeAll(cancelled);
   const contacts = message.takeAll(contact).map(([one]) => one.replace(/^联系方式\s*:?\s*/, ''));
   const coop = readTerms(message);
+  message.rewrite(withSums);
   const isByUnit = message.takeAll(unitPrice).length > 0;
   // "一组单人一组和姐妹": what is said of one does not hold for all.
   const isList = /一([组套场])[^\n]*一\1/.test(message.rest);
@@ -112,7 +90,7 @@ export function parseBookingText(
   const fields: Parsed['fields'] = told({
     note,
     client_contact: contacts.join(' ') || undefined,
-    ...readMoney(message, isByUnit),
+    ...readMoney(message, isByUnit, times.start !== undefined),
     date: isToCome ? times.day : undefined,
     start_time: times.start,
     end_time: times.end,

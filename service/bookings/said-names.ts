@@ -9,12 +9,12 @@ const word = '([^\\s,，;:、。/|()!?~]+?)(?=\\d{1,2}[.:月日点号]\\d|[\\s,�
 const isNone = /^(?:[无没]|暂[无定]|[待未]定|还没|保密|不[方想用]|[¥￥]|\d+[元块])/;
 /** A piece of a sentence. */
 const isSaying =
-  /[的了吗呢吧啊你您我她他是也就这那把自已都齐]|^(?:[想每]|可以|大概|左右|之间|请|谢谢|第|从)|(?:拍|可以)$/;
+  /[的了吗呢吧啊你您我她他是也就这把自已都齐]|那(?:[个些边天种]|$)|^(?:[想每]|可以|大概|左右|之间|请|谢谢|第|从)|(?:拍|可以)$/;
 const isName = (text: string) => [...text].length <= 12 && !isNone.test(text) && !isSaying.test(text);
 
 /** What stands behind a label, such as "角色：嫦娥". In "三套服装 精修" the word is none. */
 export function takeLabelled(message: Message, labels: string): string | undefined {
-  const label = `(?:(?<![\\p{L}\\d])(?:${labels}) *(?:([:=-])|是)? *|(?:${labels}) *(?:([:=-])|是) *)`;
+  const label = `(?:(?:(?<![\\p{L}\\d])|(?<![a-z\\d])(?=cn))(?:${labels}) *(?:([:=-])|是)? *|(?:${labels}) *(?:([:=-])|是) *)`;
   const isMeant = ([, sign, same, text = '']: RegExpExecArray) =>
     (sign ?? same) ? !isNone.test(text) : isName(text);
   return message.take(new RegExp(label + word, 'iu'), isMeant)?.[3];
@@ -29,8 +29,8 @@ export const takeIntroduced = (message: Message, verb: '叫' | '是'): string | 
 
 /** Only of a name that it touches: "第一次拍cos 请多关照" and "cos服" name nobody. */
 const played = new RegExp(
-  `(?:出的是|扮演|cos(?![服装照圈正展委])|(?<!\\p{L})我?[想要]?出(?![差门发来去片图场镜]))${word}`,
-  'iu',
+  `(?:出的是|扮演|cos(?![服装照圈正展委])|(?<!\\p{L})(?:我?[想要]?|\\S{0,4}[她他友象妹姐蜜])出(?![差门发来去片图场镜]))${word}`,
+  'giu',
 );
 
 /** What is shot, worn or visited: "证件照", "汉服", "西湖". */
@@ -48,9 +48,9 @@ export function readCharacter(
 ): Partial<OrderFields> & { character_path?: { tag_id: number; name: string }[] } {
   const known = characterTags(tags).sort((a, b) => b.tag.name_zh.length - a.tag.name_zh.length);
   const labelled = takeLabelled(message, '角色名?');
-  const ofSentence = message.take(played, ([, text = '']) => isCharacter(text))?.[1];
+  const ofSentence = message.takeAll(played).flatMap(([, text = '']) => (isCharacter(text) ? text : []));
   const names = [...new Set(known.map(({ tag }) => tag.name_zh))].filter((name) => message.takeText(name));
-  const mentioned = ofSentence ? [ofSentence, ...names] : names;
+  const mentioned = [...ofSentence, ...names];
   const name = labelled ?? agreed(mentioned);
   const matches = known.filter(({ tag }) => tag.name_zh === name);
   const ofWork = matches.filter(({ path }) => path[0] !== undefined && message.takeText(path[0]));

@@ -1,3 +1,4 @@
+import { anyOf } from './patterns.ts';
 import { type Calendar, dayRules, type ReadDay, ranks } from './said-days.ts';
 
 // Of the days that a text names, the one that it is about.
@@ -9,19 +10,44 @@ interface SaidDay extends ReadDay {
   readonly from: number;
   readonly to: number;
   readonly rank: number;
+  /** Whether the words around it leave no doubt that it is a day to come to. */
+  readonly isSure: boolean;
 }
 
 /** So many characters around a day can tell what it is for. */
 const nearby = 30;
 const sentenceEnd = /[,，。;；!！?？\n]/;
+const celebration = '(?:生日|满月|满?百天|满?[周一二两三]岁)(?![派宴会酒趴照写拍])';
 /** A day until which, or on which, something else is to be done. */
-const otherAfter =
-  /^\s*(?:[之以]?[前后]|[^\s\d提]{0,2}前(?!面)|截止|\S{0,3}?(?:[付转]|的(?:飞机|航班|火车|高铁)|交[片图稿付]|[出返要给][片图]|成片|[给发]我(?!拍)|给你|要用|用图|答复|回复|确认|告诉|看到|刷到|回[来国家校]|考(?!虑)|(?:生日|满月|满?百天|满?周岁)(?![派宴会酒趴])))/;
+const otherAfter = new RegExp(
+  `^\\s*${anyOf(
+    /[之以]?[前后]|[^\s\d提]{0,2}前(?!面)|截止/,
+    `\\S{0,3}?${anyOf(
+      /[付转]|的(?:飞机|航班|火车|高铁)|回[来国家校]|考(?!虑)/,
+      /交[片图稿付]|[出返要给][片图]|成片|[给发]我(?!拍)|给你|要(?:用|$)|用图/,
+      /答复|回复|确认|告诉|看到|刷到/,
+      celebration,
+    )}`,
+  )}`,
+);
 /** Or on which somebody can't. */
-const isBusy =
-  /^\s*\S{0,7}?(?:没空|没时间|不行(?!就|再|的话)|不在|[去来]不了|满了|有事|[上加值]班|上课|出差)/;
-const otherBefore =
-  /(?:交[片图稿付]|[出返][片图]|成片|截止|生日)\S{0,3}\s*$|(?:除了?|等[你我他她]?)\s*$|[定订]金\S{0,2}$/;
+const isBusy = new RegExp(
+  `^\\s*\\S{0,7}?${anyOf(
+    /没空|没时间|不在|[去来拍]不了|(?<!行)不行(?!就|再|的话)/,
+    /满了|人(?:太多|会不会)/,
+    /有事|(?<!不用?)[上加值]班|上课|出差/,
+  )}`,
+);
+/** "要是周六满了就周日" */
+const isCondition = /如果|要是|万一/;
+const otherBefore = new RegExp(
+  `${anyOf(
+    /(?:交[片图稿付]|[出返][片图]|成片|截止)\S{0,3}\s*/,
+    /生日[^\s照拍约写]{0,3}\s*/,
+    /(?:除了?|不[要想]|等[你我他她]?)\s*/,
+    /[定订]金\S{0,2}/,
+  )}$`,
+);
 const shootAfter = /^\s*\S{0,3}?[拍约](?!完)/;
 const shootBefore = /[拍约](?!完)\S{0,3}\s*$/;
 
@@ -48,7 +74,10 @@ function groupsOf(text: string, days: readonly SaidDay[]): Group[] {
     const after = text.slice(group.at(-1)!.to, groups[index + 1]?.[0]?.from).split(sentenceEnd)[0]!;
     return {
       days: group,
-      isOther: otherAfter.test(after) || isBusy.test(after) || otherBefore.test(before),
+      isOther:
+        otherAfter.test(after) ||
+        (isBusy.test(after) && !isCondition.test(before)) ||
+        otherBefore.test(before),
       isShoot: shootAfter.test(after) || shootBefore.test(before),
     };
   });
@@ -103,7 +132,7 @@ export function takeDays(text: string, calendar: Calendar): TakenDays {
           ? (known.get(match) ?? read(groups.length > 0 ? groups : [match], calendar))
           : undefined;
       if (said) known.set(match, said);
-      found.push({ from, to, rank, ...said });
+      found.push({ from, to, rank, isSure: said !== undefined, ...said });
       return daySign.repeat(match.length);
     });
   }
@@ -114,7 +143,9 @@ export function takeDays(text: string, calendar: Calendar): TakenDays {
   const free = groups.filter(({ isOther }) => !isOther);
   // In "拍摄 3月7日 交片 3月20日" both words stand beside the first.
   const meant = free.length > 0 || groups.length < 2 ? free : groups.filter(({ isShoot }) => isShoot);
-  const days = mostTelling(meant);
+  // "周六我朋友结婚，想约周日拍"
+  const sure = meant.filter(({ days }) => days.every(({ isSure }) => isSure));
+  const days = mostTelling(sure.some(({ isShoot }) => isShoot) ? sure : meant);
   const day = days.length > 0 ? commonDay(days) : undefined;
   const isOfOtherDay = (at: number) => {
     const last = found.findLast(({ to }) => to <= at);

@@ -1,4 +1,5 @@
 import { addDays, addMonths, isDay, weekday } from '../../src/state/days.ts';
+import { anyOf } from './patterns.ts';
 import { hourSign, until } from './said-hours.ts';
 
 export interface Calendar {
@@ -62,16 +63,32 @@ const within = ({ eventDays = [] }: Calendar, day: string | undefined): string |
 const partOfDay = '(?:[早中晚]上?|[上中下]午|傍晚|凌晨)';
 const orAnother = '[^\\p{L}\\d]|[或和及跟到至]|\\d{1,2}[月日号]';
 const isForShoot = new RegExp(
-  `^${partOfDay}?(?:$|${orAnother}|\\S{0,6}?(?:拍|约|空|档|可以|行|方便|见|有时间|场|展|去|来|吗))`,
+  `^${partOfDay}?(?:$|${orAnother}|\\S{0,6}?(?:拍|约|空|档|可以|行|方便|见|有时间|场|展|去|(?<![下起出])来|吗))`,
   'u',
 );
+/** What is asked or planned stands right behind the day. */
+const isPlanned = new RegExp(
+  `^${partOfDay}?${anyOf(
+    // "周六呢", "周六也行", "周六怎么样"
+    /[呢吧哦哈啊呀]|[都也]?[行成可]|怎么样|如何|我?ok|好[吗不了的]|没问题/,
+    // "5.22能约吗", "周六就定了"
+    /还?能\S{0,3}[拍约]|[接排]|你?忙[吗不]|过来|就定(?!下)|全天|一早|早点/,
+    // "周六几点", "6.1儿童节"
+    /几点|\S{0,3}节(?!目)/,
+    // "5.22结婚", but not "周六婚礼的照片"
+    /(?:[结订]婚|婚礼|领证|毕业|满月|开业)(?!\S{0,2}的)/,
+    // "周六我们都休息"
+    /(?:我们?)?都?(?:休息|放假|在(?!上)|不用?上班)/,
+  )}`,
+  'i',
+);
 const judgeWord = (before: string, after: string): Judgement =>
-  hasLabel.test(before) || isForShoot.test(after) ? 'yes' : 'maybe';
+  hasLabel.test(before) || isForShoot.test(after) || isPlanned.test(after) ? 'yes' : 'maybe';
 /** People also say today when they have just seen a picture. */
 const isForShootToday = new RegExp(`^(?:${hourSign}|[、/~或和及跟到至-]|能?可?以?拍)`);
 const hasLabel = /(?:时间|日期|档期|拍摄?|约)\S?\s*$/;
 
-const isMeasure = /^(?: *[米倍寸斤折元块万千版%]|[a-z])/i;
+const isMeasure = /^(?: *[米倍寸斤折元块万千版%]|(?!ok)[a-z])/i;
 const isOfSomething = /(?:(?:身高|体重|评分|版本)\s*:?\s*|[付款金价]位?:?)$/;
 /** "定金 1.23" is an amount unless an hour or the like follows. */
 const isOfMoney = /[付款金价]\s+$/;
@@ -81,7 +98,7 @@ const goesOnAsDay = new RegExp(`^\\s*(?:${hourSign}|[(]?(?:[这本]|下+)?个?(?
 function judgeShortDate(before: string, after: string, match: string): Judgement {
   if (isOfSomething.test(before) || isMeasure.test(after)) return 'no';
   if (/[日号]$/.test(match) || hasLabel.test(before) || /:\s*$/.test(before)) return 'yes';
-  if (goesOnAsDay.test(after)) return 'yes';
+  if (goesOnAsDay.test(after) || isPlanned.test(after)) return 'yes';
   if (match.includes('-') || isOfMoney.test(before)) return 'no';
   return /^(?:$|[^\p{L}]|[拍约在那当有可的是去想或和及跟到至])/u.test(after) ? 'yes' : 'maybe';
 }
@@ -111,6 +128,9 @@ export function withColons(text: string, calendar: Calendar): string {
     return isHour ? `${hour}:${minutes}${last}${more && `:${more}`}` : match;
   });
 }
+
+/** "问下周日" may ask for the next Sunday or for the one after it, "问下下个月3号" for either month. */
+const isAsking = /(?<!请)[问看聊说解询认]$/;
 
 const inWeek = '一二三四五六日';
 
@@ -161,7 +181,7 @@ export const dayRules: readonly DayRule[] = [
   {
     rank: ranks.dayOfMonth,
     pattern: new RegExp(
-      `(?:(下{1,2}|[上这本])个?月的?\\s*)?(?<![\\d.第]|\\d月)(\\d{1,2}[日号]?\\s*${another}\\s*)?${date}(?:日(?!期|内)|号(?![线馆门口楼桌厅店机位院码球棚柜台]))`,
+      `(?:((?<!一)下{1,2}|[上这本])个?月的?\\s*)?(?<![\\d.第]|\\d月)(\\d{1,2}[日号]?\\s*${another}\\s*)?${date}(?:日(?!期|内)|号(?![线馆门口楼桌厅店机位院码球棚柜台]))`,
       'g',
     ),
     read: ([which, others, day = ''], calendar) => {
@@ -172,6 +192,7 @@ export const dayRules: readonly DayRule[] = [
       const [year = '', month] = addMonths(calendar.today, later).split('-');
       return { day: dayOf(year, month, day) };
     },
+    judge: (before, _, match) => (match.startsWith('下下') && isAsking.test(before) ? 'maybe' : 'yes'),
   },
   {
     rank: ranks.word,
@@ -203,9 +224,8 @@ export const dayRules: readonly DayRule[] = [
       // On a Saturday "周六" may be today or a week later.
       return { day: ahead === 0 ? undefined : addDays(today, (ahead + 7) % 7), fits };
     },
-    // "问下周日" may ask for the next Sunday or for the one after it.
     judge: (before, after, match) =>
-      match.startsWith('下') && /[问看聊说解询认]$/.test(before) ? 'maybe' : judgeWord(before, after),
+      match.startsWith('下') && isAsking.test(before) ? 'maybe' : judgeWord(before, after),
   },
   {
     rank: ranks.weekday,

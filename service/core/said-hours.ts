@@ -33,7 +33,9 @@ const part = Object.keys(partsOfDay).join('|');
 const minutes = '(?::(\\d{2})(?!\\d)|(点)(半|[一三]刻|\\d{1,2}(?!\\d))?分?|(?![\\d.:/月日号点]))';
 /** "下午2点半", "14:30", "7pm", or a number alone, which counts only beside an hour: "2-4点". */
 const hour = `(?:(?<!最)(${part})\\s*)?(?<!\\d[.:/]?)(\\d{1,2})${minutes}\\s*([ap]m(?![a-z]))?`;
-const hours = new RegExp(`${hour}(?:\\s*拍?${until}+\\s*${hour})?`, 'gi');
+/** "6点开始跟拍 到下午2点", "10:00开始，12:00结束" */
+const untilHour = `\\s*(?:开始)?(?:跟?拍摄?)?(?:\\s*${until}+|(?<=[点半分刻始拍]|:\\d\\d)[,，]?\\s*(?=(?:${part})?\\d{1,2}(?:点半?|:\\d\\d)结束))\\s*`;
+const hours = new RegExp(`${hour}(?:${untilHour}${hour})?`, 'gi');
 
 class SaidHour {
   readonly #part: string | undefined;

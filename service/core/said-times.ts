@@ -3,21 +3,23 @@ import { daySign, takeDays } from './meant-day.ts';
 import { type Calendar, withColons } from './said-days.ts';
 import { type Hours, hourSign, onlyHours, takeHours, until } from './said-hours.ts';
 import { clockOf } from './times.ts';
+import { withSimplifiedWords } from './traditional.ts';
 
 // Days and hours as people write them. What may mean several things is left open: an empty field is filled in
 // by hand, a wrong day is noticed when nobody comes.
 
-const digits = '一二三四五六七八九';
+export const digits = '一二三四五六七八九';
 const spoken = `(?:[二三]?十[${digits}]?|[两${digits}])`;
 
-function numberOf(word: string): string {
+export function numberOf(word: string): string {
   const [tens, ones] = word.includes('十') ? word.split('十') : [undefined, word];
   const valueIn = (digit = '') => (digit === '' ? 0 : digits.indexOf(digit.replace('两', '二')) + 1);
   return String((tens === undefined ? 0 : valueIn(tens) || 1) * 10 + valueIn(ones));
 }
 
 /** The wide comma always parts; the narrow one may also stand within an amount. */
-export const narrow = (text: string): string => text.replace(/[^，]+/g, (part) => part.normalize('NFKC'));
+export const narrow = (text: string): string =>
+  withSimplifiedWords(text.replace(/[^，]+/g, (part) => part.normalize('NFKC')));
 
 /** Writes in one way what people write in several. */
 const plain = (text: string): string =>
@@ -49,7 +51,7 @@ const plain = (text: string): string =>
 
 const count = `(?:\\d+(?:\\.\\d+)?|[两十几${digits}]{1,3}|(?<!点)半)`;
 const things =
-  '张|p(?![a-z])|个|人(?!民币)|位|名|组|套|件|次|条|h(?![a-z])|天|周(?![一二三四五六日])|年(?!\\s*\\d)';
+  '张|p(?![a-z])|个|人(?!民币)|位|名|组|套(?!餐)|件|次|条|h(?![a-z])|天|周(?![一二三四五六日])|年(?!\\s*\\d)';
 
 /** Numbers that count things and name neither a day, an hour nor a price: "4-6张", "2.5小时", "7-10天出片". */
 export const counted = new RegExp(

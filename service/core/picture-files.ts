@@ -4,6 +4,7 @@ import { pictureSuffix } from '../../src/images/picture-kind.ts';
 import { badRequest, Refusal, type StoredFile, type UploadedFile } from './area.ts';
 import { cutGifTraces } from './gif-traces.ts';
 import type { Store } from './store.ts';
+import { takeTurns } from './turns.ts';
 
 export const mostPictureBytes = 30 * 1024 * 1024;
 const endings: Readonly<Record<string, string>> = { jpeg: 'jpg', png: 'png', webp: 'webp', gif: 'gif' };
@@ -26,23 +27,6 @@ export const damagedPicture = () => badRequest('这张图片不完整或已损�
 
 /** Of all its frames. */
 export const pixelsOf = ({ width, height, pages = 1 }: Metadata): number => width * height * pages;
-
-/** Runs what it is given in the order in which it comes, so many at a time. */
-function takeTurns(most: number) {
-  const waiting: (() => void)[] = [];
-  let running = 0;
-  return async <T>(run: () => Promise<T>): Promise<T> => {
-    if (running < most) running++;
-    else await new Promise<void>((begin) => waiting.push(begin));
-    try {
-      return await run();
-    } finally {
-      const next = waiting.shift();
-      if (next) next();
-      else running--;
-    }
-  };
-}
 
 /** Node has four threads for pictures and for the disk together: whoever saves must not wait behind pictures. */
 const inTurn = takeTurns(2);

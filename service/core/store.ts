@@ -12,7 +12,7 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs';
-import { writeFile } from 'node:fs/promises';
+import { rename, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { Refusal, type StoredFile } from './area.ts';
 import { flushFile, flushFolder } from './flush.ts';
@@ -170,7 +170,7 @@ export class Store {
       await this.#flushFiles(fresh);
       if (!bytes.equals(this.#saved)) {
         await writeFile(file, bytes, { flush: true });
-        renameSync(file, this.#file);
+        await rename(file, this.#file);
         // From here on the data stand in the file: whoever were told otherwise would enter them twice.
         await flushFolder(this.#folder).catch(() => {});
       }

@@ -1,6 +1,6 @@
 import { type ApiClient, recordOf } from '../net/api-client.ts';
 import { ApiError, type JsonObject } from '../net/api-error.ts';
-import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
+import { asJsonMap, asJsonMapList, jsonIntOrNull, tells, textOrEmpty } from '../net/json.ts';
 import { uploadMultipart } from '../net/multipart-upload.ts';
 import { type ImagePlace, readImagePlace } from './places/image-place.ts';
 import type { Work } from './work.ts';
@@ -118,9 +118,12 @@ export class ArtworkApi {
     return typeof reply.is_favorite === 'boolean' ? reply.is_favorite : on;
   }
 
+  /** Gives what counts now; a reply that doesn't say it has done as asked. */
   async setFollow(userId: number, follow: boolean): Promise<FollowInfo> {
     const method = follow ? 'POST' : 'DELETE';
-    return readFollowInfo(await this.#client.requestJson(method, `/api/user/${userId}/follow`));
+    const reply = await this.#client.requestJson(method, `/api/user/${userId}/follow`, lenient);
+    const isFollowing = typeof reply.is_following === 'boolean' ? reply.is_following : follow;
+    return { ...readFollowInfo(reply), isFollowing };
   }
 
   async deleteImage(imageId: string): Promise<void> {
@@ -177,17 +180,17 @@ export class ArtworkApi {
   async setShootingParamsPublic(imageId: string, isPublic: boolean): Promise<boolean> {
     const options = { body: { public: isPublic } };
     const reply = await this.#client.requestJson('PUT', imagePath(imageId, 'shooting-params'), options);
-    return reply.public !== false;
+    // Some answers say only that it is saved.
+    return tells(reply, 'public') ? reply.public !== false : this.fetchShootingParamsPublic(imageId);
   }
 
   /** `null` takes the place away. */
   async setImagePlace(imageId: string, placeId: number | null): Promise<ImagePlace | null> {
     const path = imagePath(imageId, 'place');
-    const { place } =
-      placeId === null
-        ? await this.#client.requestJson('DELETE', path)
-        : await this.#client.requestJson('PUT', path, { body: { place_id: placeId } });
-    return readImagePlace(place);
+    if (placeId === null) return readImagePlace((await this.#client.requestJson('DELETE', path)).place);
+    const reply = await this.#client.requestJson('PUT', path, { body: { place_id: placeId } });
+    const isTold = tells(reply, 'place');
+    return readImagePlace((isTold ? reply : await this.#client.requestJson('GET', path, lenient)).place);
   }
 
   /** Gives the new tag's id. Its names in all languages come with the catalogue, once that is loaded anew. */

@@ -143,3 +143,17 @@ test('a follow counts for every button of that user, and its answer for older re
   hear(8, { isFollowing: false });
   expect([follow.isFollowing.value, follow.followerCount.value]).toEqual([true, 12]);
 });
+
+test.each([
+  [true, {}, true],
+  [false, {}, false],
+  [true, { is_following: false }, false],
+  [true, { ok: false }, false],
+])('following %s, answered with %o, is %s then', async (wanted, json, isFollowing) => {
+  const { app, answerWith } = await openLists();
+  const follow = followOf(app.api, 9);
+  follow.take({ isFollowing: !wanted });
+  answerWith(() => ({ json }));
+  await toggleFollow(app, follow);
+  expect([follow.isFollowing.value, said.length]).toEqual([isFollowing, 'ok' in json ? 1 : 0]);
+});

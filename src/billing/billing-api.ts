@@ -1,6 +1,6 @@
 import type { ApiClient } from '../net/api-client.ts';
-import { ApiError, type JsonObject } from '../net/api-error.ts';
-import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
+import { ApiError, type JsonObject, unreadableReply } from '../net/api-error.ts';
+import { asJsonMap, asJsonMapList, jsonIntOrNull, tells, textOrEmpty } from '../net/json.ts';
 import { type AutoRenewContract, readAutoRenewContract } from './auto-renew-contract.ts';
 import { type BillingOverview, readBillingOverview } from './overview.ts';
 
@@ -99,7 +99,10 @@ export class BillingApi {
 
   async #endAutoRenew(way: 'cancel' | 'refund'): Promise<AutoRenewContract> {
     const options = { requireOk: false, body: { confirmed: true } };
-    return readAutoRenewContract(await this.#requestJson('POST', `/api/billing/auto-renew/${way}`, options));
+    const reply = await this.#requestJson('POST', `/api/billing/auto-renew/${way}`, options);
+    // What has become of the contract, then only the contract itself tells.
+    if (!tells(reply, 'status')) throw unreadableReply(200);
+    return readAutoRenewContract(reply);
   }
 
   async fetchRecords(kind: string, cursor?: number, signal?: AbortSignal): Promise<BillingRecordsPage> {

@@ -9,7 +9,9 @@ test.each([
   ['12abc', undefined, undefined],
   ['Infinity', undefined, undefined],
   ['12', 12, 12],
-  ['-3.5', undefined, -3.5],
+  ['30000.00', 30_000, 30_000],
+  ['-3.5', -3, -3.5],
+  ['1e999', undefined, undefined],
   [7.9, 7, 7.9],
 ])('%j reads as whole number %j and as number %j', (value, whole, real) => {
   expect(jsonIntOrNull(value)).toBe(whole);

@@ -35,10 +35,10 @@ export function textOrEmpty(value: unknown): string {
   return typeof value === 'object' ? JSON.stringify(value) : String(value);
 }
 
-/** A number cut to a whole one, or a text of digits with an optional sign. */
+/** A number, or a text in decimal form, cut to a whole one: "30000.00" is 30000. */
 export function jsonIntOrNull(value: unknown): number | undefined {
-  if (typeof value === 'number') return Number.isFinite(value) ? Math.trunc(value) : undefined;
-  return typeof value === 'string' && /^\s*[+-]?\d+\s*$/.test(value) ? Number(value) : undefined;
+  const number = jsonDoubleOrNull(value);
+  return number === undefined ? undefined : Math.trunc(number);
 }
 
 /** The record's own number; 0 when it has none. */
@@ -50,14 +50,21 @@ export const jsonIntOr = (value: unknown, fallback: number): number =>
 
 /** A number, or a text in decimal form. */
 export function jsonDoubleOrNull(value: unknown): number | undefined {
-  if (typeof value === 'number') return Number.isFinite(value) ? value : undefined;
-  if (typeof value !== 'string') return undefined;
-  return /^\s*[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?\s*$/i.test(value) ? Number(value) : undefined;
+  const isDecimal = typeof value === 'string' && /^\s*[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?\s*$/i.test(value);
+  const number = isDecimal ? Number(value) : value;
+  return typeof number === 'number' && Number.isFinite(number) ? number : undefined;
 }
 
 /** A JSON number; everything else, "3.5" included, is 0. */
 export const jsonToDouble = (value: unknown): number =>
   typeof value === 'number' && Number.isFinite(value) ? value : 0;
+
+/** Whether a reply says something under each of these names. */
+export const tells = (reply: JsonObject, ...names: string[]): boolean =>
+  names.every((name) => {
+    const value = reply[name];
+    return isJsonObject(value) ? Object.keys(value).length > 0 : value !== undefined && value !== null;
+  });
 
 /** True, 1 and "1". */
 export const isJsonTruthy = (value: unknown): boolean => value === true || value === 1 || value === '1';

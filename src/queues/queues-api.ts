@@ -1,4 +1,4 @@
-import { type ApiClient, type RequestOptions, recordOf } from '../net/api-client.ts';
+import { type ApiClient, recordOf } from '../net/api-client.ts';
 import { ApiError, type JsonObject } from '../net/api-error.ts';
 import {
   asJsonMap,
@@ -6,6 +6,7 @@ import {
   asStringList,
   jsonIntOr,
   jsonIntOrNull,
+  tells,
   textOrEmpty,
 } from '../net/json.ts';
 import { readQueueMembers, readQueueUser } from './members/queue-members.ts';
@@ -86,22 +87,31 @@ export class QueuesApi {
     await this.client.requestJson('DELETE', `${queuesPath}/${queueId}`);
   }
 
-  fetchQueueMembers(queueId: number, signal?: AbortSignal) {
-    return this.#askForMembers('GET', `${queueId}/members`, { signal });
+  async fetchQueueMembers(queueId: number, signal?: AbortSignal) {
+    const path = `${queuesPath}/${queueId}/members`;
+    return readQueueMembers(await this.client.requestJson('GET', path, { signal }));
   }
 
   /** Gives the members as they are now. */
-  addQueueMember(queueId: number, userId: number) {
-    return this.#askForMembers('POST', `${queueId}/members`, { body: { user_id: userId } });
+  async addQueueMember(queueId: number, userId: number) {
+    const path = `${queuesPath}/${queueId}/members`;
+    const reply = await this.client.requestJson('POST', path, { body: { user_id: userId } });
+    return tells(reply, 'members') ? readQueueMembers(reply) : this.fetchQueueMembers(queueId);
   }
 
-  /** Also for somebody who leaves the queue himself. Gives the members as they are now. */
-  removeQueueMember(queueId: number, userId: number) {
-    return this.#askForMembers('DELETE', `${queueId}/members/${userId}`);
+  /** The same. */
+  async removeQueueMember(queueId: number, userId: number) {
+    const reply = await this.#endMembership(queueId, userId);
+    return tells(reply, 'members') ? readQueueMembers(reply) : this.fetchQueueMembers(queueId);
   }
 
-  async #askForMembers(method: string, path: string, options?: RequestOptions) {
-    return readQueueMembers(await this.client.requestJson(method, `${queuesPath}/${path}`, options));
+  /** The user no longer wants to share it. */
+  async leaveQueue(queueId: number, userId: number): Promise<void> {
+    await this.#endMembership(queueId, userId);
+  }
+
+  #endMembership(queueId: number, userId: number): Promise<JsonObject> {
+    return this.client.requestJson('DELETE', `${queuesPath}/${queueId}/members/${userId}`);
   }
 
   async fetchQueueFans(queueId: number, search: string, signal?: AbortSignal) {

@@ -1,4 +1,4 @@
-import { jsonIntOrNull } from '../net/json.ts';
+import { jsonIntOrNull, textOrEmpty } from '../net/json.ts';
 
 // Money is counted in whole cents.
 
@@ -18,4 +18,11 @@ export function parseAmountToCents(text: string): number | undefined {
 export function formatCentsAsYuan(cents: unknown): string {
   const value = jsonIntOrNull(cents) ?? 0;
   return value % 100 === 0 ? String(value / 100) : (value / 100).toFixed(2);
+}
+
+/** An amount of the service as a form shows it: empty for none. One that can't be read stays as it came. */
+export function typedAmountOf(value: unknown): string {
+  const cents = jsonIntOrNull(value);
+  if (cents === undefined) return textOrEmpty(value);
+  return cents < 1 ? '' : formatCentsAsYuan(cents);
 }

@@ -52,6 +52,9 @@ export interface PrivacyGrants {
   readonly texts: Readonly<Record<string, string>>;
 }
 
+/** What the service calls the three switches; each page that shows them needs all. */
+export const grantNames = ['training_granted', 'overseas_granted', 'photo_location_granted'] as const;
+
 export const parsePrivacyGrants = (reply: JsonObject): PrivacyGrants => ({
   trainingGranted: reply.training_granted === true,
   overseasVisible: reply.overseas_visible === true,

@@ -292,9 +292,9 @@ test.each([
   expect(formatRelativeTime(new Date(now - seconds * 1000), now)).toBe(text);
 });
 
-test("times without a zone are the phone's own, days too", () => {
+test("times without a zone are UTC, and days the phone's own", () => {
   expect(parseServiceTime('2026-03-05')).toEqual(new Date(2026, 2, 5));
-  expect(parseServiceTime('2026-03-05 10:00')).toEqual(new Date(2026, 2, 5, 10));
+  expect(parseServiceTime('2026-03-05 10:00')).toEqual(new Date('2026-03-05T10:00:00Z'));
   expect(parseServiceTime('2026-03-05T10:00:00.5+0000')).toEqual(new Date('2026-03-05T10:00:00.500Z'));
   expect([parseServiceTime('2026-13-05'), parseServiceTime('5'), parseServiceTime(5)]).toEqual(
     Array(3).fill(undefined),

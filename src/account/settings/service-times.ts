@@ -2,12 +2,12 @@ import { dayKeyYmd } from '../../state/days.ts';
 
 const pattern = /^(\d{4}-\d\d-\d\d)(?:[T ](\d\d:\d\d(?::\d\d(?:\.\d+)?)?)(Z|[+-]\d\d:?\d\d)?)?$/;
 
-/** A time of the service; without a zone it is the phone's, also for a mere day, which a browser takes for UTC. */
+/** A time of the service: UTC unless it names a zone. A mere day is the phone's own; a browser takes that for UTC. */
 export function parseServiceTime(value: unknown): Date | undefined {
   const match = typeof value === 'string' ? pattern.exec(value.trim()) : null;
   if (!match) return undefined;
-  const [, day, time = '00:00', zone = ''] = match;
-  const moment = new Date(`${day}T${time}${zone}`);
+  const [, day, time, zone = 'Z'] = match;
+  const moment = new Date(time ? `${day}T${time}${zone}` : `${day}T00:00`);
   return Number.isNaN(moment.getTime()) ? undefined : moment;
 }
 

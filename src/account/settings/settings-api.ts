@@ -1,7 +1,7 @@
 import type { AppScope } from '../../app-scope.ts';
 import type { ApiClient } from '../../net/api-client.ts';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, jsonIntOr, textOrEmpty } from '../../net/json.ts';
+import { asJsonMap, asJsonMapList, jsonIntOr, tells, textOrEmpty } from '../../net/json.ts';
 import { uploadMultipart } from '../../net/multipart-upload.ts';
 import { parseSessionTokens } from '../../net/session-tokens.ts';
 import {
@@ -12,6 +12,7 @@ import {
   type RegionSettings,
 } from '../editors/regions.ts';
 import {
+  grantNames,
   type HandleStatus,
   type PrivacyGrants,
   type ProfileSettings,
@@ -42,7 +43,10 @@ export interface UploadSettingsChange extends Partial<UploadSettings> {
 
 const root = '/api/app/v1/settings';
 
-/** All requests about the account of the signed-in user. */
+/**
+ * All requests about the account of the signed-in user. Some answers to a save say only that it is done: then what it
+ * has changed is asked for.
+ */
 export class SettingsApi {
   readonly #client: ApiClient;
 
@@ -63,7 +67,8 @@ export class SettingsApi {
   }
 
   async updateProfileSettings(change: JsonObject): Promise<ProfileSettings> {
-    return parseProfileSettings(await this.#send('PATCH', '/api/user/settings', change));
+    const reply = await this.#send('PATCH', '/api/user/settings', change);
+    return tells(reply, 'settings') ? parseProfileSettings(reply) : this.fetchProfileSettings();
   }
 
   async fetchHandleStatus(): Promise<HandleStatus> {
@@ -71,7 +76,8 @@ export class SettingsApi {
   }
 
   async changeHandle(handle: string): Promise<HandleStatus> {
-    return parseHandleStatus(await this.#send('PUT', '/api/user/handle', { handle }));
+    const reply = await this.#send('PUT', '/api/user/handle', { handle });
+    return tells(reply, 'handle') ? parseHandleStatus(reply) : this.fetchHandleStatus();
   }
 
   async updateDisplayName(name: string): Promise<void> {
@@ -91,7 +97,8 @@ export class SettingsApi {
 
   async saveActiveRegions(codes: readonly string[], isPublic: boolean): Promise<RegionSettings> {
     const body = { codes, public: isPublic };
-    return parseRegionSettings(await this.#send('PUT', '/api/settings/active-regions', body));
+    const reply = await this.#send('PUT', '/api/settings/active-regions', body);
+    return tells(reply, 'regions', 'public') ? parseRegionSettings(reply) : this.fetchActiveRegions();
   }
 
   async fetchRegionCatalog(signal?: AbortSignal): Promise<RegionCatalog> {
@@ -119,7 +126,8 @@ export class SettingsApi {
   async setConsent(kind: ConsentKind, granted: boolean): Promise<PrivacyGrants> {
     const source = kind === 'training' && { source: 'settings' };
     const body = { granted, ...source };
-    return parsePrivacyGrants(await this.#send('POST', `/api/account/${kind}-consent`, body));
+    const reply = await this.#send('POST', `/api/account/${kind}-consent`, body);
+    return tells(reply, ...grantNames) ? parsePrivacyGrants(reply) : this.fetchConsents();
   }
 
   async clearHistory(): Promise<void> {
@@ -143,7 +151,8 @@ export class SettingsApi {
       shooting_params_public: change.shootingParamsPublic,
       watermark: change.watermark,
     };
-    return parseUploadPreferences(await this.#send('POST', '/api/account/upload-settings', body), texts);
+    const reply = await this.#send('POST', '/api/account/upload-settings', body);
+    return tells(reply, 'settings') ? parseUploadPreferences(reply, texts) : this.fetchUploadSettings();
   }
 
   async fetchDevices(): Promise<readonly SignedInDevice[]> {

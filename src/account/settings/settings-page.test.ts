@@ -152,12 +152,15 @@ test('two switches saved at once both stay as chosen, and one that is refused go
   expect(page.errorText.value).toBe('');
 });
 
-test('a switch whose answer was lost shows what the service holds', async () => {
+test.each<[string, TestAnswer]>([
+  ['was lost', { fault: 'socket' }],
+  ['says nothing of it', { json: { ok: true } }],
+])('a switch whose answer %s shows what the service holds', async (_, answer) => {
   let isGranted = false;
   const { page } = await settingsPage(({ method, url }) => {
     const isChange = method === 'POST' && url.pathname.endsWith('training-consent');
     if (isChange) isGranted = true;
-    return isChange ? { fault: 'socket' } : { json: { ok: true, training_granted: isGranted } };
+    return isChange ? answer : { json: { ok: true, training_granted: isGranted } };
   });
   await page.loadAll();
   await page.setConsent('training', true);
@@ -175,8 +178,9 @@ test('consents and upload settings send their one value and keep the texts they 
   const { page, changes } = await settingsPage(({ method, url }) => {
     const texts = method === 'GET' ? { training_label: '训练', saved: '存好了' } : undefined;
     const granted = method === 'POST';
+    const others = { overseas_granted: false, photo_location_granted: false };
     const settings = { watermark: url.pathname.endsWith('upload-settings') && granted ? 'id' : 'logo' };
-    return { json: { ok: true, training_granted: granted, texts, settings } };
+    return { json: { ok: true, training_granted: granted, ...others, texts, settings } };
   });
   await page.loadAll();
   expect(page.uploadPreferences.value?.settings.watermark).toBe('none');

@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { colourStatusBar } from '../../platform/status-bar.ts';
-import { useLoadedState } from '../../state/use-screen-state.ts';
+import { useFollowingState } from '../../state/use-screen-state.ts';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { usePageTitleId } from '../../ui/layers/layers.tsx';
 import { night } from '../../ui/look/colours.ts';
@@ -25,7 +25,7 @@ export interface ArtworkDetailProps extends WorkOrigin {
 /** One work, large, over its whole list. */
 export function ArtworkDetailScreen({ source, query, ...page }: ArtworkDetailProps) {
   const app = useAppScope();
-  const state = useLoadedState(() => new ArtworkDetailState(app, { ...page, afterDrawing }));
+  const state = useFollowingState(() => new ArtworkDetailState(app, { ...page, afterDrawing }));
   const openMenu = () => void showActionMenu(app, state, { source, query });
   const element = useRef<HTMLDivElement>(null);
   useEffect(() => colourStatusBar(night), []);

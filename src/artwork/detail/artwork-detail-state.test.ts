@@ -89,6 +89,33 @@ test('a work is asked for once, its maker once for all; only what has failed is 
   expect([news(), said]).toEqual([[], []]);
 });
 
+test('who comes back sees what another phone has made of the works; without an answer all stays', async () => {
+  const now = { shooting_params_public: false };
+  let isDown = false;
+  const { state, images, news } = await openPage((key) => {
+    if (isDown) return { fault: 'socket' };
+    const [, id] = /image\/(.)\/detail$/.exec(key) ?? [];
+    return id ? { json: { ok: true, image: listed(id, now) } } : undefined;
+  });
+  const [a, b] = images;
+  state.show(1);
+  state.show(-1);
+  await tick();
+  now.shooting_params_public = true;
+  news();
+  await state.comeBack();
+  expect([a!.shootingParamsPublic, b!.shootingParamsPublic]).toEqual([true, false]);
+  state.show(1);
+  await tick();
+  expect([b!.shootingParamsPublic, news().filter((key) => key.endsWith('detail'))]).toEqual([
+    true,
+    ['GET image/a/detail', 'GET image/b/detail'],
+  ]);
+  isDown = true;
+  await state.comeBack();
+  expect([state.loader.failureOf(b!), said]).toEqual(['', []]);
+});
+
 test('what the service refuses goes back on the work that was tapped, also when its details come meanwhile', async () => {
   const like = deferred<TestAnswer>();
   const { state, images, works } = await openPage((key) => (key.endsWith('like') ? like.promise : undefined));

@@ -72,6 +72,10 @@ export class ArtworkDetailState extends ScreenState {
     await this.loader.load(this.currentImage.peek());
   }
 
+  async comeBack(): Promise<void> {
+    await this.loader.follow(this.currentImage.peek());
+  }
+
   #neighbour(step: number): Work | undefined {
     return this.images.peek()[this.index.peek() + step];
   }

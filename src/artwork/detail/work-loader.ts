@@ -65,17 +65,17 @@ export class WorkLoader extends ScreenState {
   }
 
   /** True once the work's details are there. Whoever asks meanwhile waits for the same answer, told once. */
-  load(work: Work): Promise<boolean> {
+  load(work: Work, isKnown = false): Promise<boolean> {
     const running = this.#loading.get(work);
     if (running) return running;
-    const loading = this.#load(work).finally(() => {
+    const loading = this.#load(work, isKnown).finally(() => {
       if (this.#loading.get(work) === loading) this.#loading.delete(work);
     });
     this.#loading.set(work, loading);
     return loading;
   }
 
-  async #load(work: Work): Promise<boolean> {
+  async #load(work: Work, isKnown: boolean): Promise<boolean> {
     if (work.takenDown.peek()) return false;
     const session = this.#app.session.peek();
     const { imageId } = work;
@@ -85,6 +85,7 @@ export class WorkLoader extends ScreenState {
     } catch (error) {
       // Asked in a session that is over: the page asks anew.
       if (error instanceof ApiError && session !== this.#app.session.peek()) return false;
+      if (isKnown && error instanceof ApiError && !error.isGone && !error.isSessionEnded) return true;
       await this.#fail(work, error);
       return false;
     }
@@ -92,6 +93,12 @@ export class WorkLoader extends ScreenState {
     this.#tell(work, '');
     void this.#loadAround(work);
     return true;
+  }
+
+  /** Another phone may have changed the works since: each is asked for once more. What can't be asked now stays. */
+  async follow(work: Work): Promise<void> {
+    this.#asked.clear();
+    await this.load(work, this.isLoaded(work));
   }
 
   /** Asks anew for the work's details, which have changed. */

@@ -38,6 +38,12 @@ test('a refused change goes back; after a lost answer the service is asked', asy
   await expect.poll(() => row.isPublic.value).toBe(false);
 });
 
+test('a change whose answer says only that it is saved shows what the service has', async () => {
+  const { row } = await openRow(open, open, { json: { ok: true, public: false } });
+  await row.setPublic(false);
+  expect([row.isPublic.value, row.statusText.value]).toEqual([false, '已保存。']);
+});
+
 test('what was asked before a change does not undo it; what is found out stands in the work too', async () => {
   const late = deferred<TestAnswer>();
   const closed: TestAnswer = { json: { ok: true, public: false } };

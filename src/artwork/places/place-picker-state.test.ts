@@ -28,7 +28,8 @@ async function openRow(place: JsonObject | null, city: JsonObject | null = { cod
     if (url.pathname === '/api/places') return { json: { library: [lake, hall, { name: '无号' }] } };
     if (method === 'PUT') service.place = asJsonMap(json).place_id === 501 ? lake : hall;
     if (method === 'DELETE') service.place = null;
-    return { json: { ok: true, place: service.place } };
+    // The answer to a change says only that it is saved.
+    return { json: { ok: true, ...(method === 'GET' && { place: service.place }) } };
   });
   const works = worksOf(app.api);
   const work = works.put({ image_id: 'a' }, works.asking);

@@ -7,6 +7,7 @@ import { BillingMessage } from '../billing-message.ts';
 import { AutoRenewChange } from './auto-renew-change.ts';
 
 const lost: TestAnswer = { fault: 'socket' };
+const silent: TestAnswer = { json: { ok: true } };
 
 /** A contract that the service ends; `answers` are given in place of its own. */
 async function openContract(
@@ -58,6 +59,13 @@ test.each<[string, 'cancel' | 'refund', Parameters<typeof openContract>, text: s
   ['a lost answer to a cancellation', 'cancel', [[lost]], '已取消自动续费，到期后不再扣费。'],
   ['a lost answer to a refund', 'refund', [[lost]], '退款申请已提交，自动续费已取消。'],
   ['a cancellation that never arrived', 'cancel', [[lost], { endsIt: false }], '网络连接失败'],
+  [
+    'a cancellation of which the answer says nothing',
+    'cancel',
+    [[silent]],
+    '已取消自动续费，到期后不再扣费。',
+  ],
+  ['the same of a contract that goes on', 'cancel', [[silent], { endsIt: false }], '暂时无法访问'],
   ['a contract that was ended without a refund', 'refund', [[lost], { paysBack: false }], '网络连接失败'],
   [
     'a refusal',

@@ -1,5 +1,6 @@
-import type { ApiClient } from '../../net/api-client.ts';
+import { type ApiClient, recordOf } from '../../net/api-client.ts';
 import type { JsonObject } from '../../net/api-error.ts';
+import { asJsonMap } from '../../net/json.ts';
 import { type CalendarReply, readCalendar } from './calendar-reply.ts';
 import {
   type CalendarSettings,
@@ -7,6 +8,7 @@ import {
   type ReminderChoice,
   readCalendarSettings,
   readFeedSettings,
+  usualSettings,
 } from './calendar-settings.ts';
 import type { CalendarView } from './calendar-views.ts';
 
@@ -35,14 +37,17 @@ export class CalendarApi {
     return readCalendarSettings(await this.#client.requestJson('GET', settingsPath, { signal }));
   }
 
-  /** Gives the settings as they are then; `known` are those of before. */
-  async saveCalendarSettings(choice: ReminderChoice, known?: CalendarSettings): Promise<CalendarSettings> {
+  /** Gives the settings as they are then; `known` are those of before, for what the answer leaves out. */
+  async saveCalendarSettings(choice: ReminderChoice, known = usualSettings): Promise<CalendarSettings> {
     const body = { deliver_days_before: choice.deliverDaysBefore, shoot_reminder: choice.shootReminder };
-    return readCalendarSettings(await this.#client.requestJson('PUT', settingsPath, { body }), known);
+    const reply = await this.#client.requestJson('PUT', settingsPath, { body });
+    return readCalendarSettings(reply, { ...known, ...choice });
   }
 
   /** Reads, renews or ends the address that a phone's own calendar subscribes to. */
   async calendarFeedRequest(method: 'GET' | 'POST' | 'DELETE', signal?: AbortSignal): Promise<FeedSettings> {
-    return readFeedSettings(await this.#client.requestJson(method, feedPath, { signal }));
+    const reply = await this.#client.requestJson(method, feedPath, { signal });
+    // Who has none may be told nothing; after a change that doesn't tell what there is now.
+    return readFeedSettings(method === 'GET' ? asJsonMap(reply.feed) : recordOf(reply, 'feed'));
   }
 }

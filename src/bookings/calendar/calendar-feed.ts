@@ -39,8 +39,8 @@ export class CalendarFeed extends KeptSettings<FeedSettings> {
       if (!(await showConfirmDialog(question))) return;
     }
     await this.#tell(async () => {
-      // One that another phone has made is in use: only who sees it may replace it.
-      if (method === 'POST' && !(await this.#isShownYet())) return '这是正在使用的链接';
+      // One that another phone has made is in use: only who sees it may replace or end it.
+      if (!(await this.#isShownYet())) return '这是正在使用的链接';
       const before = this.settings.value;
       await this.change(
         () => this.#api.calendarFeedRequest(method),

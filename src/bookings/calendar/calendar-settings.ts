@@ -44,7 +44,7 @@ export interface FeedSettings {
   readonly url: string;
 }
 
-export function readFeedSettings(reply: JsonObject): FeedSettings {
-  const { enabled, url } = asJsonMap(reply.feed);
-  return { enabled: enabled === true, url: textOrEmpty(url) };
-}
+export const readFeedSettings = ({ enabled, url }: JsonObject): FeedSettings => ({
+  enabled: enabled === true,
+  url: textOrEmpty(url),
+});

@@ -288,11 +288,14 @@ test.each([
   async (act, enabled) => {
     let feed: JsonObject = { enabled: true, url: 'https://x/1' };
     const { state } = await openCalendar({
-      feed: ({ method }) => (method === 'GET' ? { json: { ok: true, feed } } : { fault: 'socket' }),
+      feed: ({ method }) => {
+        if (method === 'GET') return { json: { ok: true, feed } };
+        feed = { enabled, url: enabled ? 'https://x/2' : '' };
+        return { fault: 'socket' };
+      },
     });
     await state.startUp();
     await vi.waitFor(() => expect(state.feed.isEnabled).toBe(true));
-    feed = { enabled, url: enabled ? 'https://x/2' : '' };
     await state.feed[act]();
     expect([state.feed.settings.value, said]).toEqual([feed, [expect.stringContaining('网络')]]);
   },
@@ -304,25 +307,29 @@ test('an address that another phone has made stays in use, and it is the one tha
   const { state } = await openCalendar({
     feed: ({ method }) => {
       if (method === 'POST') make();
+      if (method === 'DELETE') Object.assign(service, { enabled: false, url: '' });
+      // The answer to a change may say only that it is made.
+      if (method !== 'GET') return { json: { ok: true } };
       return { json: { ok: true, feed: { enabled: service.enabled, url: service.url } } };
     },
   });
   await state.startUp();
   await vi.waitFor(() => expect(state.feed.settings.value).toBeDefined());
   const urls: unknown[] = [];
-  for (const act of [() => state.feed.renew(), () => state.feed.renew(), () => state.feed.present()]) {
+  for (const act of ['renew', 'renew', 'stop', 'present'] as const) {
     make();
-    await act();
+    await state.feed[act]();
     urls.push(state.feed.settings.value?.url);
   }
   const found = '这是正在使用的链接';
   expect([urls, said]).toEqual([
-    ['https://x/1', 'https://x/2', 'https://x/3'],
-    [found, found],
+    ['https://x/1', 'https://x/2', 'https://x/3', 'https://x/4'],
+    [found, found, found],
   ]);
   await state.feed.renew();
-  expect([state.feed.settings.value?.url, said.at(-1)]).toEqual(['https://x/4', '已重置，旧链接已失效']);
-  Object.assign(service, { enabled: false, url: '' });
+  expect([state.feed.settings.value?.url, said.at(-1)]).toEqual(['https://x/5', '已重置，旧链接已失效']);
+  await state.feed.stop();
+  expect([service.enabled, said.at(-1)]).toEqual([false, '已停用订阅链接']);
   expect([await state.feed.present(), state.feed.isEnabled]).toEqual(['', false]);
 });
 

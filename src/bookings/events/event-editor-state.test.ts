@@ -164,13 +164,12 @@ test('an event whose answer was lost is not added twice, not even after the app 
   expect(service.events.get(11)).toMatchObject({ title: '夏日祭', city: '杭州' });
 });
 
-test('an answer without the event is no saved event, and opens no empty form', async () => {
+test('an event that its answer leaves out is asked for, and without any no form opens', async () => {
   const { open, service } = await openService();
   const editor = await open({ eventId: 4 });
   editor.note.value = '改地点';
   service.answerSave = async () => ({ json: { ok: true } });
-  expect(await editor.save()).toBeUndefined();
-  expect(editor.errorText.value).toBe('Tavlo 暂时无法访问，请稍后重试。');
+  expect(await editor.save()).toBe(4);
   editor.close();
 
   const missing = await open({ eventId: 5 });

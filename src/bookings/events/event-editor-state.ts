@@ -105,7 +105,7 @@ export class EventEditorState extends RecordEditorState<EventRecord> {
   }
 
   protected saveRecord(id: number | undefined, body: JsonObject): Promise<JsonObject> {
-    return this.#api.saveEvent(id, body);
+    return this.#api.saveEvent(id, body, this.today);
   }
 
   protected deleteRecord(id: number): Promise<unknown> {

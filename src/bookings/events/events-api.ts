@@ -1,6 +1,6 @@
 import { type ApiClient, recordOf } from '../../net/api-client.ts';
 import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMapList, asStringList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { asJsonMapList, asStringList, jsonIntOrNull, tells, textOrEmpty } from '../../net/json.ts';
 import type { ListedRecord } from '../../state/first-save.ts';
 import { savesEnded } from '../../state/saves-under-way.ts';
 import { type LedgerEvent, readLedgerEvent } from '../common/ledger-event.ts';
@@ -101,9 +101,12 @@ export class EventsApi {
   }
 
   /** Adds an event, or changes the one with that id; gives it as the service keeps it now. */
-  async saveEvent(eventId: number | undefined, body: JsonObject): Promise<JsonObject> {
+  async saveEvent(eventId: number | undefined, body: JsonObject, today: string): Promise<JsonObject> {
     const [method, path] = eventId === undefined ? ['POST', 'events'] : ['PUT', `events/${eventId}`];
-    return recordOf(await this.#client.requestJson(method!, `${root}/${path}`, { body }), 'event');
+    const reply = await this.#client.requestJson(method!, `${root}/${path}`, { body });
+    // Some answers say only that it is saved.
+    const isTold = eventId === undefined || tells(reply, 'event');
+    return isTold ? recordOf(reply, 'event') : this.fetchEventRecord(eventId, today);
   }
 
   deleteEvent(eventId: number): Promise<JsonObject> {

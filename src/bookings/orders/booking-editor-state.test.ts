@@ -106,6 +106,21 @@ test('a new order keeps the event that it began with, and hears of new ones', as
   expect(editor.form.all.value).toMatchObject({ event_id: 12, date: '2026-05-01' });
 });
 
+test('an amount that cannot be read goes back as it came, until somebody types one', async () => {
+  const priced = { ...furina, price_total: '30000.00', deposit: '面议', balance: null };
+  const { open, phone } = await openLedger([priced]);
+  const editor = await open({ bookingId: 7 });
+  expect(editor.form.all.value).toMatchObject({ price_total: '300', deposit: '面议', balance: '' });
+  editor.form.change('note', '棚拍');
+  await editor.save();
+  expect(saves(phone).map(({ json }) => json)).toMatchObject([
+    { note: '棚拍', price_total: 30_000, deposit: '面议', balance: 0 },
+  ]);
+  editor.form.change('deposit', '一百');
+  await editor.save();
+  expect([saves(phone).length, editor.errorText.value]).toEqual([1, '金额只能填数字。']);
+});
+
 test('a double tap enters one order, and its event opens', async () => {
   const { open, phone, opened } = await openLedger();
   const editor = await open({ eventId: 12 });
@@ -322,13 +337,13 @@ test('a refused save keeps the form, and is sent anew', async () => {
   expect(saves(phone).map(({ method }) => method)).toEqual(['POST', 'POST']);
 });
 
-test('an answer without the order is no saved order, and opens no empty form', async () => {
+test('an order that its answer leaves out is asked for, and without any no form opens', async () => {
   const { open, ledger } = await openLedger([furina]);
   const editor = await open({ bookingId: 7 });
   editor.form.change('note', '三号馆');
   ledger.answerSave = async () => ({ json: { ok: true } });
   await editor.save();
-  expect(editor.errorText.value).toBe('Tavlo 暂时无法访问，请稍后重试。');
+  expect([editor.errorText.value, ledger.book.get(7)?.note]).toEqual(['', '三号馆']);
   editor.close();
 
   const missing = await open({ bookingId: 8 });

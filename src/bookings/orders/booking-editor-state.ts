@@ -38,6 +38,8 @@ export interface OrderRoute {
   readonly start?: string;
 }
 
+const amounts = ['price_total', 'deposit', 'balance'] as const;
+
 /** One order while it is written, with what stands beside its fields. */
 export class BookingEditorState extends RecordEditorState<OrderFields> {
   readonly form: OrderForm;
@@ -98,7 +100,10 @@ export class BookingEditorState extends RecordEditorState<OrderFields> {
   protected override readonly merge = mergeOrder;
 
   protected override bodyOf(fields: OrderFields): JsonObject {
-    return bodyOf(writeOrder(fields));
+    const record = writeOrder(fields);
+    // The service's own words for a price: nobody has typed them.
+    const unread = amounts.filter((key) => record[key] === null).map((key) => [key, fields[key]]);
+    return { ...bodyOf(record), ...Object.fromEntries(unread) };
   }
 
   protected async fetchShown(id: number | undefined, signal: AbortSignal): Promise<JsonObject> {
@@ -143,7 +148,8 @@ export class BookingEditorState extends RecordEditorState<OrderFields> {
   protected findFault(fields: OrderFields): readonly [message: string, field: keyof OrderFields] | undefined {
     const record = writeOrder(fields);
     const { start_time, end_time } = record;
-    const wrongAmount = (['price_total', 'deposit', 'balance'] as const).find((key) => record[key] === null);
+    const saved = readOrder(this.saved.value);
+    const wrongAmount = amounts.find((key) => record[key] === null && fields[key] !== saved[key]);
     if (wrongAmount) return ['金额只能填数字。', wrongAmount];
     const wrongCount = (['photo_count', 'deliver_days'] as const).find(
       (key) => parseCount(fields[key]) === undefined,

@@ -132,6 +132,20 @@ test('an open preset shows what another phone has made of it, around what is bei
   expect(state.form.fields.value).toMatchObject({ name: '双人', price: '12.' });
 });
 
+test('a price that cannot be read goes back as it came', async () => {
+  const preset = { preset_id: 2, name: '单人', price: '面议' };
+  const { app, phone } = await open(() => ({ json: { ok: true, presets: [preset] } }));
+  const state = new PresetEditorState(app);
+  await state.load();
+  state.form.loadPreset(state.reply.value![0]);
+  state.form.change('name', '双人');
+  await state.save();
+  expect(phone.requests.find(({ method }) => method === 'PUT')?.json).toMatchObject({
+    name: '双人',
+    price: '面议',
+  });
+});
+
 test('a preset whose answer was lost is not made twice', async () => {
   const presets: JsonObject[] = [];
   const { phone, app } = await open(({ method, json }) => {

@@ -8,7 +8,7 @@ import {
   textOrEmpty,
 } from '../../net/json.ts';
 import { mergeChanges } from '../../state/merge-changes.ts';
-import { formatCentsAsYuan, parseAmountToCents } from '../../state/money.ts';
+import { formatCentsAsYuan, parseAmountToCents, typedAmountOf } from '../../state/money.ts';
 import { parseCount } from '../../state/typed-count.ts';
 import { orderStatus } from '../common/order-labels.ts';
 
@@ -57,7 +57,7 @@ export function readOrder(json: JsonObject): OrderFields {
   const id = (key: string) => jsonIntOrNull(json[key]);
   const text = (key: string) => textOrEmpty(json[key]);
   const count = (key: string) => jsonIntOrNull(json[key]) ?? 0;
-  const amount = (key: string) => (count(key) < 1 ? '' : formatCentsAsYuan(count(key)));
+  const amount = (key: string) => typedAmountOf(json[key]);
   const needs_retouch = isJsonTruthy(json.needs_retouch ?? true);
   const status = id('status') ?? orderStatus.booked;
   return {

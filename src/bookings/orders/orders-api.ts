@@ -1,7 +1,7 @@
 import { type ApiClient, recordOf } from '../../net/api-client.ts';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { validateInAppPath } from '../../net/in-app-path.ts';
-import { asJsonMap, asJsonMapList, asStringList, jsonIntOr } from '../../net/json.ts';
+import { asJsonMap, asJsonMapList, asStringList, jsonIntOr, tells } from '../../net/json.ts';
 import { uploadMultipart } from '../../net/multipart-upload.ts';
 import type { PickedImage } from '../../platform/dependencies.ts';
 import { type FormOptions, readFormOptions } from './form-options.ts';
@@ -34,7 +34,9 @@ export class OrdersApi {
 
   /** Gives the order as the service keeps it now. */
   async saveOrder(id: number | undefined, body: JsonObject): Promise<JsonObject> {
-    return bookingOf(await this.#save(ordersPath, id, body));
+    const reply = await this.#save(ordersPath, id, body);
+    // Some answers say only that it is saved.
+    return id === undefined || tells(reply, 'booking') ? bookingOf(reply) : this.fetchOrder(id);
   }
 
   async deleteOrder(id: number): Promise<void> {

@@ -100,7 +100,8 @@ export class PresetForm extends ScreenState {
   async save(): Promise<boolean> {
     const fields = this.#fields.value;
     const body = writePreset(fields);
-    if (!body.name || body.price === undefined) {
+    const isPriced = typeof body.price === 'number' || fields.price === this.#shown.price;
+    if (!body.name || !isPriced) {
       if (body.name) this.showError('价格只能填数字。', 'price');
       else this.showError('请填写名称。', 'name');
       return false;

@@ -1,6 +1,6 @@
 import type { JsonObject } from '../../net/api-error.ts';
 import { jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
-import { formatCentsAsYuan, parseAmountToCents } from '../../state/money.ts';
+import { formatCentsAsYuan, parseAmountToCents, typedAmountOf } from '../../state/money.ts';
 import { parseCount } from '../../state/typed-count.ts';
 import { peopleLabels } from '../common/order-labels.ts';
 
@@ -11,6 +11,7 @@ export const readPreset = (json: JsonObject) => ({
   people: jsonIntOrNull(json.people),
   photoCount: jsonIntOrNull(json.photo_count),
   price: jsonIntOrNull(json.price) ?? 0,
+  typedPrice: typedAmountOf(json.price),
   depositRatio: jsonIntOrNull(json.deposit_ratio) ?? 0,
   /** As the service reckoned it. */
   deposit: jsonIntOrNull(json.deposit) ?? 0,
@@ -32,17 +33,17 @@ export const typedFieldsOf = (preset: PricePreset): PresetFields => ({
   name: preset.name,
   people: preset.people ?? 1,
   photoCount: preset.photoCount ? String(preset.photoCount) : '',
-  price: preset.price < 1 ? '' : formatCentsAsYuan(preset.price),
+  price: preset.typedPrice,
   depositRatio: String(preset.depositRatio),
   deliverDays: String(preset.deliverDays ?? ''),
 });
 
-/** As the service takes a preset; no price where none can be read. */
+/** As the service takes a preset; a price that can't be read stays as it is. */
 export const writePreset = (fields: PresetFields) => ({
   name: fields.name.trim(),
   photo_count: parseCount(fields.photoCount) ?? 0,
   people: fields.people,
-  price: parseAmountToCents(fields.price),
+  price: parseAmountToCents(fields.price) ?? fields.price,
   deposit_ratio: parseCount(fields.depositRatio) ?? 0,
   deliver_days: parseCount(fields.deliverDays) ?? null,
 });

@@ -163,7 +163,10 @@ test('who chose the free text never pays, whatever the service says later', asyn
   await vi.waitFor(() => expect(captions.engine.value).toBe('template'));
   estimate.status = 200;
   captions.loadMissing();
-  await vi.waitFor(() => expect(captions.engine.value).toBe('ai'));
+  await vi.waitFor(() => expect(captions.canUseAi.value).toBe(true));
+  expect(captions.engine.value).toBe('template');
+  captions.settings.choose({ engine: 'ai' });
+  expect(captions.engine.value).toBe('ai');
 });
 
 test('a text whose answer was lost is asked for under the same key, another one under its own', async () => {

@@ -33,7 +33,8 @@ async function openSheet(role = 'owner') {
       method === 'POST' ? Number((json as JsonObject).user_id) : Number(url.pathname.split('/').at(-1));
     if (method !== 'GET') service.members = service.members.filter((one) => one !== id);
     if (method === 'POST') service.members.push(id);
-    return { json: payload() };
+    // The answer to a change says only that it is done.
+    return { json: method === 'GET' ? payload() : { ok: true } };
   });
   const account = signal({ uid: 9, displayName: '', handle: '' });
   const state = new QueueShareSheetState({ ...app, account }, 3);

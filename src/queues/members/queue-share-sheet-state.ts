@@ -112,7 +112,7 @@ export class QueueShareSheetState extends QueuePageState<QueueMembers> {
     });
     if (!isMeant) return false;
     return this.#change(async () => {
-      await this.#api.removeQueueMember(this.queueId, userId);
+      await this.#api.leaveQueue(this.queueId, userId);
     });
   }
 

@@ -100,10 +100,14 @@ test('a link that another phone has made lives until it was seen here, and a dea
     '链接已经在别处改过。',
   ]);
   expect(state.expiry.value).toBe(formatShareExpiry(180));
+  service.make();
+  await state.revokeLink();
+  expect([service.share.active, state.errorText.value]).toEqual([true, '链接已经在别处改过。']);
+  await state.revokeLink();
+  expect([service.share.active, state.isActive.value]).toEqual([false, false]);
   // Where none lives any more, a new one takes nobody's place.
-  service.share = { active: false };
   await state.createLink();
-  expect(state.link.value).toBe('https://tavlo.test/plan/4');
+  expect(state.link.value).toBe('https://tavlo.test/plan/5');
 });
 
 test('no link is made of a plan that could not be saved, and the sheet says why', async () => {

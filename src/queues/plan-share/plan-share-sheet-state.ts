@@ -65,11 +65,7 @@ export class PlanShareSheetState extends QueuePageState<PlanShare> {
     }
     await this.#change(async () => {
       await this.#plan.saveRest();
-      // One that was made elsewhere is in use: only who sees it may replace it.
-      if (!(await this.#isShownYet()) && this.isActive.peek()) {
-        this.showError(changedElsewhere);
-        return;
-      }
+      if (!(await this.#mayEnd())) return;
       const { url, share } = await this.#ask(this.#api.createPlanShare(this.queueId, days));
       this.#take(share);
       this.#made.value = { link: this.#readLink(url), end: endOf(share) };
@@ -84,6 +80,13 @@ export class PlanShareSheetState extends QueuePageState<PlanShare> {
     return isKnown ? this.link.peek() : '';
   }
 
+  /** A link that was made elsewhere is in use: only who sees it may replace or revoke it. */
+  async #mayEnd(): Promise<boolean> {
+    if ((await this.#isShownYet()) || !this.isActive.peek()) return true;
+    this.showError(changedElsewhere);
+    return false;
+  }
+
   /** Looks which link lives now, and shows that. */
   async #isShownYet(): Promise<boolean> {
     const shown = endOf(this.#plan.reply.peek()?.share);
@@ -94,6 +97,7 @@ export class PlanShareSheetState extends QueuePageState<PlanShare> {
 
   async revokeLink(): Promise<void> {
     await this.#change(async () => {
+      if (!(await this.#mayEnd())) return;
       this.#take(await this.#ask(this.#api.revokePlanShare(this.queueId)));
       this.#made.value = undefined;
     });

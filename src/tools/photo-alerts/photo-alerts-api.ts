@@ -1,5 +1,5 @@
 import type { ApiClient } from '../../net/api-client.ts';
-import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { asJsonMap, asJsonMapList, jsonIntOrNull, tells, textOrEmpty } from '../../net/json.ts';
 import {
   type AlertChoices,
   type AlertCity,
@@ -68,11 +68,14 @@ export class PhotoAlertsApi {
       type_codes: [...types].sort((one, other) => one - other),
       radius_km: radiusKm,
     };
-    return readAlertSubscription(await this.#client.requestJson('PUT', `${root}/subscription`, { body }));
+    const reply = await this.#client.requestJson('PUT', `${root}/subscription`, { body });
+    // Some answers say only that it is stored.
+    return tells(reply, 'subscription', 'options') ? readAlertSubscription(reply) : this.fetchSubscription();
   }
 
   async clearSubscription(): Promise<AlertSubscription> {
-    return readAlertSubscription(await this.#client.requestJson('DELETE', `${root}/subscription`));
+    const reply = await this.#client.requestJson('DELETE', `${root}/subscription`);
+    return tells(reply, 'options') ? readAlertSubscription(reply) : this.fetchSubscription();
   }
 
   async searchCities(q: string, signal?: AbortSignal): Promise<AlertCity[]> {

@@ -64,7 +64,13 @@ test('pages come without a double, and nothing of one choice stands under anothe
 
 /** Keeps what is saved, and leaves out the cities that it doesn't know. */
 function subscriptionService() {
-  const store = { cities: ['330100'], types: ['3', 3, 'x', 5] as unknown[], isLost: false, most: 9 };
+  const store = {
+    cities: ['330100'],
+    types: ['3', 3, 'x', 5] as unknown[],
+    most: 9,
+    isLost: false,
+    isShort: false,
+  };
   const answer: TestService = ({ url, method, json }) => {
     const name = url.searchParams.get('q');
     if (name) {
@@ -81,6 +87,7 @@ function subscriptionService() {
       store.types = body.type_codes;
     } else if (method === 'DELETE') store.cities = [];
     if (store.isLost && method !== 'GET') return { fault: 'socket' };
+    if (store.isShort && method !== 'GET') return { json: { ok: true } };
     const cities = store.cities.map((code) => ({ code, name: code }));
     return {
       json: { ok: true, subscription: { cities, type_codes: store.types }, options: { max_cities: '3' } },
@@ -104,6 +111,8 @@ test('only what is stored reads as saved, and the list follows at once', async (
   for (const code of ['old', '310100', '310100', '110100']) editor.addCity(city(code));
   expect([codes(), editor.errorText.value]).toEqual([['330100', 'old', '310100'], '最多订阅 3 个城市。']);
   for (const type of [9, 2, 3]) editor.toggleType(type);
+  // An answer that says nothing of the subscription is none to a cancelled one.
+  store.isShort = true;
   await editor.save();
   expect([codes(), editor.savedText.value, store.types]).toEqual([['330100', '310100'], '已保存', [2, 5, 9]]);
   await vi.waitFor(() => expect(asked()).toBe(1));

@@ -20,7 +20,8 @@ export const choicesOf = ({ now, tags }: UploadQueueItem): DraftChoices => ({
  * yet.
  */
 export function takeDraftAsItIs(item: UploadQueueItem, draft: DraftEntry, tree: TagTree | undefined): void {
-  takeLighting(item, draft);
+  // A part of a collage has its own.
+  if (!item.now.uncutDraft?.isCollage) takeLighting(item, draft);
   const { isDraftSaved, place, placeSetByHand, savedChoices, shootingParamsPublic, unansweredChoices } =
     item.now;
   const own = choicesOf(item);

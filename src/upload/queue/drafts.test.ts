@@ -149,6 +149,16 @@ test('what the service finds in a photo comes with its draft', async () => {
   expect([...found!.tags.ids.value]).toEqual([21, 12, 31]);
 });
 
+test('a place that nobody has proposed yet is offered to the photo in which it was found, too', async () => {
+  const { queue, service } = await testUploads();
+  const [other] = await addPhotos(queue, 'a.jpg');
+  const place = { name: '会展中心', is_new: true };
+  service.found = { place_auto: true, place, place_suggestions: [{ place_id: 7, name: '外滩' }] };
+  const [found] = await addPhotos(queue, 'b.jpg');
+  const offered = [found, other].map((item) => item!.now.placeSuggestions.map(({ name }) => name));
+  expect([found!.now.place, offered]).toEqual([undefined, [['会展中心', '外滩'], ['会展中心']]]);
+});
+
 test('tags that were cleared before the service has recognised any stay away', async () => {
   const { queue, service } = await testUploads();
   const answer = deferred<undefined>();
@@ -335,6 +345,28 @@ test('a picture that is turned and published at once goes out without its former
   queue.requestSubmit(item!);
   await until(() => item!.now.stage === 'done');
   expect(pose).toBeNull();
+});
+
+test('a pose chosen while the one before it is being saved is that of the work', async () => {
+  const { queue, service } = await testUploads();
+  const [item] = await addPhotos(queue, 'a.jpg');
+  queue.tags.toggleItemTag(item!, 11);
+  await until(() => item!.now.isDraftSaved);
+  const answer = deferred<undefined>();
+  let saves = 0;
+  let pose: unknown;
+  service.trouble = (what) => {
+    if (what === 'POST /api/upload-drafts/d1' && ++saves === 1) return answer.promise;
+    if (what === 'POST /api/upload') pose = service.drafts.get('d1')!.fields.pose;
+    return undefined;
+  };
+  queue.editItem(item!, { pose: { pose_summary: '站立' } });
+  await until(() => saves === 1);
+  queue.editItem(item!, { pose: { pose_summary: '坐着' } });
+  queue.requestSubmit(item!);
+  answer.resolve(undefined);
+  await until(() => item!.now.stage === 'done');
+  expect(pose).toEqual({ pose_summary: '坐着' });
 });
 
 test('without room for copies a collage stays until the service has all its parts', async () => {

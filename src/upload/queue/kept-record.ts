@@ -20,6 +20,7 @@ const storedNames: Readonly<Record<Exclude<keyof UploadItemFields, Passing>, str
   draftId: 'draftId',
   draftsBefore: 'draftsBefore',
   replacedDraftId: 'replacedDraftId',
+  uncutDraft: 'uncutDraft',
   isDraftSaved: 'isDraftSaved',
   savedChoices: 'savedChoices',
   unansweredChoices: 'unansweredChoices',

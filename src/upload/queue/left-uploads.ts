@@ -5,7 +5,6 @@ import { draftIdsOf, fileOf, LeftUpload } from './left-upload.ts';
 import { accept, findPublished, type PublishingContext } from './published-work.ts';
 import { ignoreMissing, type LostFile } from './stored-drafts.ts';
 import { takesPhotoPlace, type UploadQueueItem } from './upload-item.ts';
-import { isUnclear } from './upload-session.ts';
 
 /** A try whose answer was lost may still arrive there. */
 const lostFilesOf = ({ now: { draftsBefore, source } }: UploadQueueItem): LostFile[] =>
@@ -147,21 +146,11 @@ export class LeftUploads {
     return true;
   }
 
-  /** Of drafts whose file it can't read, the service tells only the number: one that it doesn't list may be gone too. */
-  async #findUnreadable(open: readonly KeptUpload[], { entries, unavailableCount }: DraftsSummary) {
+  async #findUnreadable(open: readonly KeptUpload[], listed: DraftsSummary) {
     const found = new Set<string>();
-    if (unavailableCount === 0) return found;
-    const { api, session } = this.#context;
-    const listed = entries.map(({ draftId }) => draftId);
     for (const { fields, file } of open) {
       const draftId = fields.draftId ?? fields.replacedDraftId;
-      if (!file || !draftId || listed.includes(draftId)) continue;
-      try {
-        await api.fetchDraftFile(draftId, session.scope);
-      } catch (error) {
-        if (!(error instanceof ApiError) || isUnclear(error)) throw error;
-        if (error.status !== 404) found.add(draftId);
-      }
+      if (file && draftId && (await this.#context.drafts.isUnreadable(draftId, listed))) found.add(draftId);
     }
     return found;
   }

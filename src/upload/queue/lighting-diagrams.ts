@@ -2,7 +2,12 @@ import { type ReadonlySignal, signal } from '@preact/signals';
 import { fateOf } from '../../net/api-error.ts';
 import { ignoreMissing } from './stored-drafts.ts';
 import type { UploadContext } from './upload-context.ts';
-import type { IncomingImage, LightingDiagram, UploadQueueItem } from './upload-item.ts';
+import {
+  describedDraftId,
+  type IncomingImage,
+  type LightingDiagram,
+  type UploadQueueItem,
+} from './upload-item.ts';
 
 /** How the pictures were lit. A picture's diagram lies with its draft, and goes with it. */
 export class LightingDiagrams {
@@ -28,13 +33,15 @@ export class LightingDiagrams {
   }
 
   async read(item: UploadQueueItem): Promise<LightingDiagram | undefined> {
-    const { draftId, lighting, lightingOnDraft } = item.now;
+    const { lighting, lightingOnDraft } = item.now;
+    const draftId = describedDraftId(item.now);
     if (lighting || !lightingOnDraft || !draftId) return lighting;
     const { api, session } = this.#context;
     const bytes = await api.fetchDraftLighting(draftId, session.scope);
     const diagram = { picture: new Blob([bytes]), fileName: 'lighting.jpg' };
     // It may have been removed meanwhile.
-    if (item.now.draftId === draftId && item.now.lightingOnDraft) item.change({ lighting: diagram });
+    if (describedDraftId(item.now) === draftId && item.now.lightingOnDraft)
+      item.change({ lighting: diagram });
     return diagram;
   }
 
@@ -61,7 +68,8 @@ export class LightingDiagrams {
   /** The service forgets it too. */
   async clearItemLighting(item: UploadQueueItem): Promise<void> {
     const { api, session } = this.#context;
-    const { draftId, lighting } = item.now;
+    const { lighting } = item.now;
+    const draftId = describedDraftId(item.now);
     try {
       // One whose storing or removal got no answer may lie there too.
       if (draftId) await api.deleteDraftLighting(draftId, session.scope);

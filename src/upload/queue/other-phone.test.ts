@@ -1,6 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { deferred } from '../../platform/test-dependencies.ts';
 import { addPhotos, type TestUploadService, testPhoto, testUploads, until } from './test-uploads.ts';
 import type { UploadItemFields, UploadQueueItem } from './upload-item.ts';
+import type { UploadQueue } from './upload-queue.ts';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }));
 
@@ -134,6 +136,113 @@ test('a photo in an open queue that was published elsewhere is not offered after
   await publish(here, here.items);
   expect(here.items.map(({ now }) => now.stage)).toEqual(['failed', 'failed', 'failed']);
   expect(await offeredBy(await restarted(here))).toEqual([]);
+});
+
+const cuts: [string, (queue: UploadQueue, item: UploadQueueItem) => Promise<readonly UploadQueueItem[]>][] = [
+  [
+    'cut',
+    async (queue, item) => {
+      expect(await queue.replaceItemImage(item, testPhoto('', 90).blob, 'a1.png')).toBe(true);
+      return [item];
+    },
+  ],
+  [
+    'taken apart',
+    (queue, item) => {
+      const pieces = [90, 91].map((size, index) => ({
+        name: `a${index + 1}.png`,
+        picture: testPhoto('', size).blob,
+      }));
+      return queue.replaceWithPieces(item, pieces);
+    },
+  ],
+];
+
+test.each(cuts)(
+  'a photo that another phone has published is not published again when it is %s',
+  async (_, cut) => {
+    const here = await phoneWithPhotos();
+    const other = await takeUpElsewhere(here.service);
+    await publish(other, [other.items[0]!]);
+    const parts = await cut(here.queue, here.items[0]!);
+    await until(() => parts.every(({ now }) => now.stage === 'failed'));
+    // Cut once more, it still has to be asked whether it goes out again.
+    const [again] = await cut(here.queue, parts[0]!);
+    expect(again!.now).toMatchObject({
+      stage: 'failed',
+      mayBePublished: true,
+      errorCode: 'upload_draft_not_found',
+    });
+    expect([here.service.works.size, here.service.drafts.size]).toEqual([1, 2]);
+    here.queue.retryItem(again!);
+    await until(() => again!.now.stage === 'ready');
+    await publish(here, [again!]);
+    expect(here.service.works.size).toBe(2);
+  },
+);
+
+test('a photo that another phone publishes while its cut version is on its way is asked about too', async () => {
+  const here = await phoneWithPhotos();
+  const other = await takeUpElsewhere(here.service);
+  const sending = deferred<undefined>();
+  here.service.trouble = (what) => (what === 'POST /api/upload-drafts' ? sending.promise : undefined);
+  const [item] = here.items;
+  await here.queue.replaceItemImage(item!, testPhoto('', 90).blob, 'a1.png');
+  await until(() => here.service.requests.at(-1) === 'POST /api/upload-drafts');
+  await publish(other, [other.items[0]!]);
+  sending.resolve(undefined);
+  await until(() => item!.now.stage === 'failed');
+  expect(item!.now.mayBePublished).toBe(true);
+  await until(() => here.service.drafts.size === 2);
+  here.queue.retryItem(item!);
+  await until(() => item!.now.stage === 'ready');
+});
+
+test.each(cuts)(
+  'a photo that is %s without a network goes out as another phone has described it, also after a restart',
+  async (_, cut) => {
+    const run = await phoneWithPhotos();
+    const other = await takeUpElsewhere(run.service);
+    other.queue.editItem(other.items[0]!, { isAiArtwork: true, shootingParamsPublic: false });
+    await allSaved(other.items);
+    run.phone.isOnline = false;
+    run.phone.service = () => ({ fault: 'socket' });
+    await cut(run.queue, run.items[0]!);
+    await new Promise((resolve) => setImmediate(resolve));
+    const here = await restarted(run);
+    const items = here.queue
+      .addFromDrafts(await offeredBy(here))
+      .filter(({ now }) => now.source.name.startsWith('a'));
+    await until(() => items.every(({ now }) => now.stage === 'ready'));
+    await publish(here, items);
+    const hidden = { is_ai_artwork: '1', shooting_params_public: '0', tags: '11,21' };
+    const works = Object.entries(formsOf(here.service));
+    expect(works).toHaveLength(items.length);
+    for (const [name, form] of works) expect([name, form]).toEqual([name, expect.objectContaining(hidden)]);
+    expect(works.map(([name]) => name)).not.toContain('a.jpg');
+  },
+);
+
+test('who comes back sees which photos another phone has published, and hears of them when they are removed', async () => {
+  const here = await phoneWithPhotos();
+  const other = await takeUpElsewhere(here.service);
+  const [first, second, third] = here.items;
+  await publish(other, [other.items[0]!]);
+  await here.queue.left.listDrafts();
+  expect(here.items.map(({ now }) => now.stage)).toEqual(['failed', 'ready', 'ready']);
+  await publish(other, [other.items[1]!]);
+  const { notice } = here.queue.messages;
+  for (const [item, isTold] of [
+    [first, true],
+    [second, true],
+    [third, false],
+  ] as const) {
+    here.queue.messages.say('');
+    here.queue.removeItem(item!);
+    await vi.advanceTimersByTimeAsync(1_000);
+    expect(notice.value !== '').toBe(isTold);
+  }
+  expect(here.service.drafts.size).toBe(0);
 });
 
 /** The phone ends the app while a photo is being sent; the service gets it all the same. */

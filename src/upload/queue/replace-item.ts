@@ -2,13 +2,38 @@ import { batch as atOnce } from '@preact/signals';
 import { waitUntil } from './batch.ts';
 import { makeItem } from './new-items.ts';
 import { ignoreMissing } from './stored-drafts.ts';
-import { type IncomingImage, type UploadQueueItem, withNextDraft } from './upload-item.ts';
+import {
+  describedDraftId,
+  type IncomingImage,
+  type UploadItemFields,
+  type UploadQueueItem,
+} from './upload-item.ts';
 import type { UploadWork } from './upload-work.ts';
 
 const isReplaceable = ({ batch }: UploadWork, item: UploadQueueItem) => {
   const { stage, submitRequested } = item.now;
   return batch.holds(item) && !submitRequested && (stage === 'ready' || stage === 'failed');
 };
+
+/**
+ * Before what was cut goes out, the service is asked for the draft of the whole: another phone may have published it,
+ * or described it. Where that is known to be gone, the question whether it goes out once more stays open.
+ */
+function afterCut({ now }: UploadQueueItem, isCollage: boolean): Partial<UploadItemFields> {
+  const { errorCode, errorMessage, isDraftSaved, mayBePublished, savedChoices, unansweredChoices } = now;
+  const id = describedDraftId(now);
+  return {
+    uncutDraft: id === undefined ? undefined : { id, isCollage: isCollage || !!now.uncutDraft?.isCollage },
+    isDraftSaved,
+    savedChoices,
+    unansweredChoices,
+    mayBePublished,
+    restageOnRetry: mayBePublished,
+    ...(mayBePublished
+      ? { stage: 'failed', errorCode, errorMessage }
+      : { stage: 'staging', errorCode: '', errorMessage: '' }),
+  };
+}
 
 /**
  * A picture that was cut takes the place of what it was. False when it may no longer change: its new version is dropped
@@ -32,13 +57,10 @@ export async function replaceImage(
     item.setProgress(0);
     item.change({
       source: { name, size: picture.size, blob, isKept: blob !== picture },
-      ...withNextDraft(item.now),
+      ...afterCut(item, false),
+      draftId: undefined,
+      replacedDraftId: item.now.draftId ?? item.now.replacedDraftId,
       draftsBefore: undefined,
-      stage: 'staging',
-      restageOnRetry: false,
-      mayBePublished: false,
-      errorMessage: '',
-      errorCode: '',
       ...work.batch.newKey(),
     });
   });
@@ -55,6 +77,7 @@ export async function replaceWithPieces(
   if (!isReplaceable(work, item) || pieces.length === 0) return [];
   const { batch, files, journal, left, lighting } = work;
   const parts = pieces.map((piece) => makeItem(batch, piece, item));
+  for (const part of parts) part.change(afterCut(item, true));
   for (const part of parts) await files.keepFile(part, part.now.source.blob!);
   const isSafe = parts.every(({ now }) => now.source.isKept);
   if (!isReplaceable(work, item)) {

@@ -108,8 +108,12 @@ test('a choice made while the one before it is being saved outlives the app', as
   queue.rotateItem(item!, 90);
   answers[0]!.resolve(undefined);
   await until(() => saves === 2);
-  const [resumed] = await resume(await restart(run));
+  const next = await restart(run);
+  service.trouble = () => undefined;
+  const [resumed] = await resume(next);
   expect(resumed!.now).toMatchObject({ watermark: false, rotationDegrees: 90 });
+  // Nobody has to touch the picture again for the service to hear of it.
+  await until(() => service.drafts.get(resumed!.now.draftId!)!.fields.rotation_degrees === 90);
 });
 
 test.each(['POST /api/upload-drafts', 'POST /api/upload'])(

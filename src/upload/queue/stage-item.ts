@@ -9,13 +9,15 @@ import type { ItemFiles } from './item-files.ts';
 import type { LeftUploads } from './left-uploads.ts';
 import type { LightingDiagrams } from './lighting-diagrams.ts';
 import { type PublishingContext, takePublished } from './published-work.ts';
-import type { LostFile } from './stored-drafts.ts';
+import { draftGone, ignoreMissing, type LostFile } from './stored-drafts.ts';
 import { failureOf } from './upload-failures.ts';
 import {
+  type PlaceSuggestion,
   takesPhotoPlace,
   type UploadItemFields,
   type UploadQueueItem,
   withNextDraft,
+  withoutDraft,
 } from './upload-item.ts';
 import { isUnclear, unreadableFile } from './upload-session.ts';
 
@@ -41,9 +43,15 @@ export async function stageItem(context: StagingContext, item: UploadQueueItem):
       if (source.blob && !source.isKept) await files.keepFile(item, source.blob);
       const file = await files.readFile(item);
       if (await isDamaged(context, item, file)) return messages.failItem(item, unreadableFile(), false);
+      await followUncut(context, item);
       const draft = await storeFile(context, item, file);
       if (!draft) return;
+      const isAskedAbout = await isReplacedGone(context, item);
       if (!batch.holds(item)) return await drafts.deleteDraftQuietly(draft.draftId);
+      if (isAskedAbout) {
+        void drafts.deleteDraftQuietly(draft.draftId);
+        throw draftGone();
+      }
       atOnce(() => takeDraft(context, item, draft));
     }
     await lighting.store(item);
@@ -74,6 +82,38 @@ async function isDamaged({ files }: StagingContext, item: UploadQueueItem, file:
   } catch (error) {
     return undrawable.test(error instanceof Error ? error.message : '') && drawnKinds.includes(kind ?? '');
   }
+}
+
+/**
+ * What another phone has made of the picture before it was cut here comes in, or of the collage for all its parts.
+ * Fails when it is gone there: it may be a work by now.
+ */
+async function followUncut(context: StagingContext, item: UploadQueueItem): Promise<void> {
+  const { batch, drafts, lighting, session } = context;
+  const { uncutDraft } = item.now;
+  if (!uncutDraft) return;
+  const { id } = uncutDraft;
+  // A service that doesn't say what it has is told all the same.
+  const isThere = await session
+    .untilAnswered(() => drafts.has(id))
+    .catch((error: unknown) => {
+      if (session.isOver || isUnclear(error)) throw error;
+      return true;
+    });
+  // Another part may have asked for all, and be stored already.
+  if (item.now.uncutDraft?.id !== id) return;
+  if (!isThere && !drafts.isGone(id)) throw draftGone();
+  if (!uncutDraft.isCollage) await session.untilAnswered(() => lighting.read(item)).catch(ignoreMissing);
+  atOnce(() => {
+    for (const one of batch.items.peek()) if (one.now.uncutDraft?.id === id) one.change(withoutDraft);
+  });
+}
+
+/** On a slow line a file takes minutes: meanwhile another phone may have published the picture as it was. */
+async function isReplacedGone({ drafts }: StagingContext, { now }: UploadQueueItem): Promise<boolean> {
+  const { replacedDraftId: id } = now;
+  if (id === undefined || drafts.isGone(id)) return false;
+  return !(await drafts.has(id).catch(() => true));
 }
 
 /** Nothing for one that was removed before it went out. */
@@ -132,7 +172,8 @@ async function postFile(context: StagingContext, item: UploadQueueItem, blob: Bl
 /** What the service found in the picture comes with it. */
 function takeDraft(context: StagingContext, item: UploadQueueItem, draft: ArrivedDraft): void {
   const { api, batch, drafts, messages, session } = context;
-  const { draftId, draftsBefore, autoPlace, placeSuggestions = [] } = draft;
+  const { draftId, draftsBefore, autoPlace } = draft;
+  const placeSuggestions = suggestionsOf(draft);
   const { aiFlagSetByHand, isAiArtwork, placeSuggestions: former, replacedDraftId } = item.now;
   const keepsFormer = placeSuggestions.length === 0 && former.every(({ isOfBatch }) => isOfBatch);
   const isAi = draft.aiDetected || draft.hasAiLabel;
@@ -143,7 +184,6 @@ function takeDraft(context: StagingContext, item: UploadQueueItem, draft: Arrive
     isDraftSaved: false,
     replacedDraftId: undefined,
     placeSuggestions: keepsFormer ? former : placeSuggestions,
-    // One that nobody has proposed yet can't be a work's place: it is only offered.
     ...(autoPlace?.placeId !== undefined &&
       takesPhotoPlace(item.now) && { place: autoPlace, placeAutoSet: true }),
     ...(isAi && { aiLabelDetected: true, isAiArtwork: isAiArtwork || !aiFlagSetByHand }),
@@ -157,6 +197,12 @@ function takeDraft(context: StagingContext, item: UploadQueueItem, draft: Arrive
     const isOpen = other !== item && !other.now.place && other.now.placeSuggestions.length === 0;
     if (isOpen) other.change({ placeSuggestions: [offered] });
   }
+}
+
+/** A photo's own place that nobody has proposed yet can't be the work's: it is offered first. */
+function suggestionsOf({ autoPlace, placeSuggestions = [] }: ArrivedDraft): readonly PlaceSuggestion[] {
+  if (!autoPlace?.isNew) return placeSuggestions;
+  return [autoPlace, ...placeSuggestions.filter(({ isNew, name }) => !isNew || name !== autoPlace.name)];
 }
 
 function finishStaging(context: StagingContext, item: UploadQueueItem): void {

@@ -3,7 +3,8 @@ import { ApiError } from '../../net/api-error.ts';
 import type { DraftEntry, DraftsSummary } from '../upload-draft.ts';
 import { takeDraftAsItIs } from './draft-choices.ts';
 import type { UploadContext } from './upload-context.ts';
-import type { SourceFile, UploadQueueItem } from './upload-item.ts';
+import { failureText } from './upload-failures.ts';
+import { describedDraftId, type SourceFile, type UploadQueueItem, withNextDraft } from './upload-item.ts';
 import { isUnclear } from './upload-session.ts';
 
 export interface LostFile {
@@ -91,7 +92,7 @@ export class StoredDrafts {
     return this.#listing;
   }
 
-  /** As they are now. What another phone has decided about those in the queue comes in. */
+  /** As they are now. What another phone has made of those in the queue comes in. */
   look(): Promise<DraftsSummary> {
     this.#looking ??= this.#look().finally(() => {
       this.#looking = undefined;
@@ -106,12 +107,56 @@ export class StoredDrafts {
     if (session.isOver) return listed;
     atOnce(() => {
       for (const [item, state] of before) {
-        const draft = listed.entries.find(({ draftId }) => draftId === item.now.draftId);
+        const draft = listed.entries.find(({ draftId }) => draftId === describedDraftId(item.now));
         // What was saved meanwhile may be newer than the list.
         if (draft && isSameState(state, stateThere(item))) takeDraftAsItIs(item, draft, batch.tagTree.peek());
       }
     });
+    for (const [item, [draftId]] of before) if (draftId) await this.#failIfGone(item, draftId, listed);
     return listed;
+  }
+
+  /** Published or removed on another phone, it waits no longer: whether it goes out once more, the user says. */
+  async #failIfGone(item: UploadQueueItem, draftId: string, listed: DraftsSummary): Promise<void> {
+    const { batch, messages } = this.#context;
+    const isWaiting = () => batch.holds(item) && item.now.draftId === draftId && item.now.stage === 'ready';
+    if (!isWaiting() || this.isGone(draftId)) return;
+    const state = await this.#stateOf(draftId, listed).catch((error: unknown) => {
+      if (!(error instanceof ApiError)) throw error;
+    });
+    if (state !== 'gone' || !isWaiting()) return;
+    atOnce(() => {
+      item.change(withNextDraft(item.now));
+      messages.failItem(item, draftGone(), true);
+    });
+  }
+
+  /** The list leaves out drafts whose file the service can't read: of these it tells only the number. */
+  async #stateOf(
+    draftId: string,
+    { entries, unavailableCount }: DraftsSummary,
+  ): Promise<'readable' | 'unreadable' | 'gone'> {
+    if (entries.some((draft) => draft.draftId === draftId)) return 'readable';
+    if (unavailableCount === 0) return 'gone';
+    const { api, session } = this.#context;
+    try {
+      await api.fetchDraftFile(draftId, session.scope);
+      return 'readable';
+    } catch (error) {
+      if (!(error instanceof ApiError) || isUnclear(error)) throw error;
+      return error.status === 404 ? 'gone' : 'unreadable';
+    }
+  }
+
+  async isUnreadable(draftId: string, listed: DraftsSummary): Promise<boolean> {
+    return (await this.#stateOf(draftId, listed)) === 'unreadable';
+  }
+
+  /** Whether the service has it still. Once it is deleted from here, nobody can tell what another phone has done. */
+  async has(draftId: string): Promise<boolean> {
+    // One under way may be older than the draft.
+    await this.#looking?.catch(() => {});
+    return (await this.#stateOf(draftId, await this.look())) !== 'gone';
   }
 
   async areFull(): Promise<boolean> {
@@ -146,9 +191,13 @@ export class StoredDrafts {
 }
 
 /** Each save brings new ones of these. */
-const stateThere = ({ now }: UploadQueueItem) => [now.savedChoices, now.lighting, now.lightingOnDraft];
+const stateThere = ({ now }: UploadQueueItem) =>
+  [describedDraftId(now), now.savedChoices, now.lighting, now.lightingOnDraft] as const;
 const isSameState = (a: readonly unknown[], b: readonly unknown[]) =>
   a.every((value, index) => value === b[index]);
+
+export const draftGone = () =>
+  new ApiError(404, 'upload_draft_not_found', failureText('upload_draft_not_found'));
 
 const mayPass = (error: unknown) => error instanceof ApiError && error.mayPass;
 

@@ -44,6 +44,11 @@ interface PublishedWork {
  */
 export type Trouble = 'cut' | 'lost' | 'late' | TestAnswer | undefined;
 
+const draftMissing: TestAnswer = {
+  status: 404,
+  json: { ok: false, code: 'upload_draft_not_found', message: '暂存已失效' },
+};
+
 /** A small service that keeps drafts and works, and fails as it is told. */
 export class TestUploadService {
   readonly drafts = new Map<string, StoredDraft>();
@@ -106,7 +111,8 @@ export class TestUploadService {
       return ok();
     }
     if (what.endsWith('/auto-tags')) return ok(this.autoTags);
-    if (what.endsWith('/file')) return { text: 'photo', type: 'image/jpeg' };
+    if (what.endsWith('/file') && this.drafts.has(id)) return { text: 'photo', type: 'image/jpeg' };
+    if (what.endsWith('/file')) return draftMissing;
     const draft = this.drafts.get(id);
     if (what.startsWith('POST /api/upload-drafts/') && !part) {
       if (draft) draft.fields = request.json as Record<string, unknown>;
@@ -151,8 +157,7 @@ export class TestUploadService {
     const form = Object.fromEntries(await formOf(request));
     const draftId = String(form.upload_draft_id);
     const draft = this.drafts.get(draftId);
-    if (draft?.owner !== owner)
-      return { status: 404, json: { ok: false, code: 'upload_draft_not_found', message: '暂存已失效' } };
+    if (draft?.owner !== owner) return draftMissing;
     this.drafts.delete(draftId);
     const id = `i${++this.#counter}`;
     this.works.set(id, { owner, name: draft.name, form, edits: {} });

@@ -31,7 +31,11 @@ const failures: Readonly<Record<string, UploadFailure>> = {
   },
   draft_not_persisted: { text: () => '图片暂存失败，请重试。' },
   processing_failed: { text: (code) => `这张图处理失败${code && `（${code}）`}，请重新上传。` },
-  upload_draft_not_found: { isDraftLost: true, isDraftGone: true },
+  upload_draft_not_found: {
+    text: () => '这张图可能已在其他设备上发布或移出。',
+    isDraftLost: true,
+    isDraftGone: true,
+  },
   upload_draft_file_missing: lostDraft,
   upload_draft_corrupt: lostDraft,
 };

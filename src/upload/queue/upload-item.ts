@@ -63,6 +63,12 @@ export interface SentWork {
   readonly rotationDegrees: number;
 }
 
+interface UncutDraft {
+  readonly id: string;
+  /** It was a collage, and this is one of its parts. */
+  readonly isCollage: boolean;
+}
+
 /** What is known of a picture besides its tags. Replaced as a whole: views follow it. */
 export interface UploadItemFields {
   readonly source: SourceFile;
@@ -71,6 +77,8 @@ export interface UploadItemFields {
   readonly draftsBefore: readonly string[] | undefined;
   /** Has the picture as it was before it was cut, or can't be read any more; it goes when the next one is stored. */
   readonly replacedDraftId: string | undefined;
+  /** Of the picture before it was cut: what another phone has made of it since is still to be asked. */
+  readonly uncutDraft: UncutDraft | undefined;
   /** The service knows all that the user has decided about the draft. */
   readonly isDraftSaved: boolean;
   /** What the service last had of that, as far as it is known here: another phone may have changed it since. */
@@ -190,6 +198,7 @@ const freshFields: Omit<UploadItemFields, 'source' | 'idempotencyKey'> = {
   draftId: undefined,
   draftsBefore: undefined,
   replacedDraftId: undefined,
+  uncutDraft: undefined,
   isDraftSaved: true,
   savedChoices: undefined,
   unansweredChoices: [],
@@ -235,12 +244,16 @@ export const takesPhotoPlace = ({ place, placeSetByHand }: Partial<UploadItemFie
 /** What was saved with the former draft has to be saved with the next one. */
 export const withoutDraft = {
   draftId: undefined,
+  uncutDraft: undefined,
   isDraftSaved: false,
   savedChoices: undefined,
   unansweredChoices: [],
   lightingOnDraft: false,
   poseOnDraft: false,
 } as const;
+
+/** The draft in which other phones describe the picture. */
+export const describedDraftId = ({ draftId, uncutDraft }: UploadItemFields) => draftId ?? uncutDraft?.id;
 
 /** It has to be stored anew. What the service still has of it stays there until it has the next draft. */
 export const withNextDraft = ({ draftId, replacedDraftId }: Partial<UploadItemFields>) => ({

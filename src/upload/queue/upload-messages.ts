@@ -28,6 +28,7 @@ export class UploadMessages {
         stage: 'failed',
         restageOnRetry,
         mayBePublished,
+        ...(mayBePublished && { replacedDraftId: undefined }),
         errorMessage: error.message,
         errorCode,
       });

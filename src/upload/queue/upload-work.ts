@@ -13,7 +13,7 @@ import { stageItem } from './stage-item.ts';
 import { StorageWatch } from './storage-watch.ts';
 import { StoredDrafts } from './stored-drafts.ts';
 import { submitItem } from './submit-item.ts';
-import type { UploadQueueItem } from './upload-item.ts';
+import { describedDraftId, type UploadQueueItem } from './upload-item.ts';
 import { UploadJournal } from './upload-journal.ts';
 import type { UploadMessages } from './upload-messages.ts';
 import { type SessionKeeper, UploadSession } from './upload-session.ts';
@@ -131,28 +131,46 @@ export class UploadWork {
   }
 
   remove(removed: readonly UploadQueueItem[]): void {
-    const { batch, drafts, journal, left } = this;
+    const { batch, journal, left } = this;
     const first = batch.items.peek().findIndex((item) => removed.includes(item));
     if (first < 0) return;
     batch.remove(removed);
     for (const item of removed) {
-      const { draftId, replacedDraftId, sent, stage } = item.now;
+      const { draftId, replacedDraftId, stage } = item.now;
       const unwanted = stage === 'done' ? [] : [draftId, replacedDraftId].filter((id) => id !== undefined);
       journal.forget(item, unwanted);
       left.giveUpLost(item);
-      if (sent.length > 0 && stage !== 'done') void this.#tellIfPublished(item);
-      for (const id of unwanted) void drafts.deleteDraftQuietly(id);
+      if (stage !== 'done') void this.#letGo(item, unwanted);
     }
     this.#saveOrderFrom(first);
   }
 
-  /** The answer to a try was lost: a work that is public may not pass for a removed picture. */
-  async #tellIfPublished(item: UploadQueueItem): Promise<void> {
-    const isPublished = await takePublished(this, item).catch(() => undefined);
-    if (this.session.scope.signal.aborted || isPublished === false) return;
-    if (isPublished) this.batch.bringBack(item);
-    this.messages.say(
-      isPublished ? '这张图在移出之前已经发布。' : '无法确认移出的图片是否已经发布，请到个人主页查看。',
-    );
+  /** A work that is public may not pass for a removed picture. Once the drafts are deleted, nobody could tell. */
+  async #letGo(item: UploadQueueItem, draftIds: readonly string[]): Promise<void> {
+    const { batch, drafts, messages, session } = this;
+    for (const id of draftIds) drafts.markGone(id);
+    const isPublished = await this.#wasPublished(item);
+    if (session.scope.signal.aborted) return;
+    if (isPublished) batch.bringBack(item);
+    if (isPublished !== false)
+      messages.say(
+        isPublished ? '这张图在移出之前已经发布。' : '无法确认移出的图片是否已经发布，请到个人主页查看。',
+      );
+    for (const id of draftIds) void drafts.deleteDraftQuietly(id);
+  }
+
+  /** By a try whose answer was lost, or on another phone. Nothing when that can't be told. */
+  async #wasPublished(item: UploadQueueItem): Promise<boolean | undefined> {
+    const { drafts, session } = this;
+    const { mayBePublished, sent } = item.now;
+    const draftId = describedDraftId(item.now);
+    if (sent.length > 0) {
+      const isPublished = await takePublished(this, item).catch(() => undefined);
+      if (isPublished !== false) return isPublished;
+    }
+    if (mayBePublished) return undefined;
+    if (draftId === undefined) return false;
+    // Without an answer it passes for the one that never went out from here.
+    return (await session.untilAnswered(() => drafts.has(draftId)).catch(() => true)) ? false : undefined;
   }
 }

@@ -184,9 +184,11 @@ function countText({ pictures }: PostTexts, kind: CaptionKind): string {
   return all > 1 ? `${all} ${photos > 0 ? '张图' : '张作品'}合成一篇` : '';
 }
 
-function costText({ engine, aiNotice, settings }: Captions, { pictures }: PostTexts): string {
+function costText(captions: Captions, { pictures }: PostTexts): string {
+  const { engine, aiNotice, isPriceOpen, settings } = captions;
   if (engine.value === 'ai') return aiNotice.value;
   if (settings.choices.value.kind === 'video') return '按 Tag 生成剪辑建议和图生视频提示词，免费，不扣积分。';
+  if (isPriceOpen.value && pictures.works.length > 0) return '';
   const basis = pictures.works.length === 0 ? '按你填的一句话' : '按 Tag ';
   return `${basis}套用句式拼出标题和配文，免费，不扣积分。`;
 }

@@ -23,6 +23,9 @@ export class CaptionSettings {
     bodyStyle: 'casual',
   });
   readonly choices: ReadonlySignal<CaptionChoices> = this.#choices;
+  readonly #staysFree = signal(false);
+  /** The texts were free when the user came to them: they cost nothing until an engine is chosen. */
+  readonly staysFree: ReadonlySignal<boolean> = this.#staysFree;
   /** A sentence of the user's own. */
   readonly note = signal('');
   /** Who did what, by role. */
@@ -38,7 +41,14 @@ export class CaptionSettings {
   );
 
   choose(change: Partial<CaptionChoices>): void {
-    this.#choices.value = { ...this.#choices.peek(), ...change };
+    batch(() => {
+      this.#choices.value = { ...this.#choices.peek(), ...change };
+      if (change.engine) this.#staysFree.value = false;
+    });
+  }
+
+  stayFree(staysFree: boolean): void {
+    this.#staysFree.value = staysFree;
   }
 
   /** For the next post: others will be in its pictures, taken and edited by the same people. */

@@ -1,4 +1,4 @@
-import { computed, type ReadonlySignal, signal } from '@preact/signals';
+import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../../app-scope.ts';
 import { ApiError, type JsonObject } from '../../../net/api-error.ts';
 import { textOrEmpty } from '../../../net/json.ts';
@@ -38,9 +38,13 @@ export class Captions extends ScreenState {
       this.texts.value.pictures.works.length > 0,
   );
   /** What the user has chosen stays chosen: nobody pays who wanted it free. */
-  readonly engine = computed(
-    (): CaptionEngine => (this.canUseAi.value ? (this.settings.choices.value.engine ?? 'ai') : 'template'),
-  );
+  readonly engine = computed((): CaptionEngine => {
+    const { choices, staysFree } = this.settings;
+    return this.canUseAi.value && !staysFree.value ? (choices.value.engine ?? 'ai') : 'template';
+  });
+  readonly #isPriceOpen = signal(false);
+  /** The service has not said yet what the AI costs: until then nothing is called free. */
+  readonly isPriceOpen: ReadonlySignal<boolean> = this.#isPriceOpen;
   readonly aiNotice = computed(() => {
     const { maximum, available } = this.#estimate.value ?? {};
     if (maximum === undefined || maximum === null) return 'AI 会结合 Tag 和作品缩略图生成，会扣积分。';
@@ -87,6 +91,7 @@ export class Captions extends ScreenState {
       });
     }
     if (pictures.works.length === 0) this.settings.choose({ kind: 'caption' });
+    this.settings.stayFree(false);
     void this.#loadEstimate();
     void this.focus.load();
     const texts = this.#texts.peek()!;
@@ -108,11 +113,21 @@ export class Captions extends ScreenState {
   }
 
   async #loadEstimate(): Promise<void> {
+    // Who has read that it is free goes on reading it.
+    this.#isPriceOpen.value = !this.#estimate.peek() && !this.settings.staysFree.peek();
     try {
       const estimate = await this.newest('estimate', (signal) => this.#api.fetchAiEstimate(signal));
-      if (estimate) this.#estimate.value = estimate;
+      if (!estimate) return;
+      batch(() => {
+        this.#estimate.value = estimate;
+        this.#isPriceOpen.value = false;
+      });
     } catch (error) {
-      this.#estimate.value = undefined;
+      batch(() => {
+        this.#estimate.value = undefined;
+        this.#isPriceOpen.value = false;
+        this.settings.stayFree(true);
+      });
       if (!(error instanceof ApiError)) throw error;
     }
   }

@@ -136,6 +136,19 @@ test.each([
   expect(await calendarOf(`block=${id}`)).toEqual(start && [start]);
 });
 
+test.each([
+  ['1月30日（取消）', '漫展', '漫展（取消）'],
+  ['1月30日 周六，下午场', '漫展', '漫展（下午场）'],
+  ['（待定）2027.1.30', '', '待定'],
+  ['1月30日（周六）', '漫展', '漫展'],
+  ['20270130', '漫展', '漫展'],
+])('what "%s" says beside the day stands with the event', async (date, event, said) => {
+  const id = await add('schedule', { items: [{ date, event, venue: '一号馆' }] });
+  expect((await shown(id))!.config.items).toMatchObject([{ date: '2027-01-30', event: said }]);
+  const { text } = await service.call('GET', `/u/linxia/schedule.ics?block=${id}`);
+  expect(text).toContain(`SUMMARY:${said}\r\n`);
+});
+
 test('the ledger has appearances as they were meant, and no title breaks a line of a calendar file', async () => {
   const id = await add('schedule', { items: [{ date: '3月7日', time: '9：30', event: '春展\r第一天' }] });
   const path = '/api/bookings/calendar?start=2027-03-01&end=2027-03-31';

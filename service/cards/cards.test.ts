@@ -1,3 +1,4 @@
+import { decodeQR } from 'qr/decode.js';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Json } from '../core/area.ts';
@@ -186,11 +187,16 @@ test('fonts name their files as they are', async () => {
 });
 
 test.each(['card-qr?username=linxia', 'card-poster', 'card-longimage?blocks=text,price_list'])(
-  'the picture %s is drawn',
+  'from the picture %s a camera reads where the card is',
   async (path) => {
     const [image] = (await get(`/api/app/v1/render/${path}`, demo)).json.images as { url: string }[];
-    const picture = await get(image!.url, demo);
-    expect([picture.status, picture.headers.get('content-type')]).toEqual([200, 'image/png']);
+    const reply = await fetch(service.base + image!.url, { headers: { authorization: `Bearer ${demo}` } });
+    expect(reply.headers.get('content-type')).toBe('image/png');
+    const picture = sharp(await reply.arrayBuffer())
+      .ensureAlpha()
+      .raw();
+    const { data, info } = await picture.toBuffer({ resolveWithObject: true });
+    expect(decodeQR({ ...info, data })).toBe(`${(await cardOf('linxia')).short_url}?f=qr`);
   },
 );
 

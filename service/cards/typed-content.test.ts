@@ -160,6 +160,20 @@ test('the ledger has appearances as they were meant, and no title breaks a line 
   });
   const { text } = await service.call('GET', `/u/linxia/schedule.ics?block=${id}`);
   expect(text).toContain('SUMMARY:春展 第一天\r\n');
+
+  // It is there on each of its days, also when the last one changes.
+  const listed = async (start: string) => {
+    const path = `/api/bookings/calendar?start=${start}&end=2027-03-31`;
+    const entries = (await service.call('GET', path, { token })).json.schedule as Json[];
+    return entries.find((entry) => entry.id === `${id}-0`)?.end_date;
+  };
+  for (const [end_date, last] of [
+    ['8日', '2027-03-08'],
+    ['9日', '2027-03-09'],
+  ]) {
+    await send(`/${id}`, { config: { items: [{ date: '3月7日', end_date, event: '春展' }] } });
+    expect(await listed('2027-03-08')).toBe(last);
+  }
 });
 
 test('prices of the card that name one amount become presets, all others are counted', async () => {

@@ -189,7 +189,8 @@ test('a hurried hand on a bad network enters nothing twice and loses no word', a
   // The app is closed in the middle of a word.
   await tap('bk-event-new');
   await write('备注', '带反光');
-  await expect.poll(() => page.evaluate(keptKeys)).toContain('mini_draft_booking_new-1');
+  const isKept = async () => (await page.evaluate(keptKeys)).join().includes('mini_draft_booking_new-1');
+  await expect.poll(isKept).toBe(true);
   await page.reload();
   await page.getByTestId('tab-miniApps').tap();
   await page.getByTestId('more-tile-bookings').tap();
@@ -212,6 +213,30 @@ test('a hurried hand on a bad network enters nothing twice and loses no word', a
   await back();
   await go('bk-drawer-money');
   await reads('bk-money', '¥500 收入 ¥200 已收 ¥300 待收');
+});
+
+test('a client entered without a network is in the list in the end, and so is the next one', async () => {
+  const { page, tap, write, reads, on, back } = await openNewEvent('春日祭');
+  await tap('bk-event-new');
+  await write('CN', '阿狸');
+  await page.context().setOffline(true);
+  await tap('bk-order-save');
+  await page.getByText('网络连接失败').waitFor();
+  await back();
+  await page.context().setOffline(false);
+
+  await tap('bk-event-new');
+  await reads('draft-bar', '有未保存的修改：阿狸');
+  await write('CN', '小满');
+  await tap('bk-order-save');
+  await reads('bk-event', '1 单数');
+
+  await tap('bk-event-new');
+  await tap('draft-restore');
+  await on('draft-bar').waitFor({ state: 'detached' });
+  await tap('bk-order-save');
+  await reads('bk-event', '2 单数');
+  for (const client of ['阿狸', '小满']) await reads('bk-event', client);
 });
 
 test('an order whose price one phone changes and whose deposit the other one is owed in full', async () => {

@@ -37,11 +37,14 @@ const offer = new RegExp(
 );
 /** What leaves the shoot as it is, or only asks: "妆造取消", "如果下雨可以取消吗". */
 const isKept = '[能会别不妆造修]|可以|临时|(?:如果|万一|要是)[^\\s,，]{0,8}';
-/** All that a sentence says up to there is off: "之前订的5月15号两个人9张取消了". */
-const cancelled = new RegExp(
-  `(?<=^|[。!！?？;；\\n])[^。!！?？;；\\n]*(?<!${isKept})(?:取消(?!\\S{0,3}[吗费]|的话)|不[拍约]了)`,
-  'g',
-);
+const isOff = `(?<!${isKept})(?:取消(?!\\S{0,3}[吗费]|的话)|不[拍约]了)`;
+const sentenceEnd = '。!！?？;；\\n';
+const cancelled = [
+  // "想约5月30号，周六那个取消": only one of several
+  new RegExp(`(?<=^|[\\s,，${sentenceEnd}])[^\\s,，${sentenceEnd}]*[那的]\\S{0,2}${isOff}`, 'g'),
+  // "之前订的5月15号，两个人9张，取消了": all that the sentence says up to there
+  new RegExp(`(?<=^|[${sentenceEnd}])[^${sentenceEnd}]*${isOff}`, 'g'),
+];
 
 /** After "不" a word doesn't hold, and a question leaves it open. */
 function readTerms(message: Message): number | undefined {
@@ -71,7 +74,7 @@ export function parseBookingText(
   message.takeAll(/https?:\/\/\S+/g);
   const sentOn = message.takeStamps(today);
   message.takeAll(offer);
-  message.takeAll(cancelled);
+  for (const order of cancelled) message.takeAll(order);
   const contacts = message.takeAll(contact).map(([one]) => one.replace(/^联系方式\s*:?\s*/, ''));
   const coop = readTerms(message);
   message.rewrite(withSums);

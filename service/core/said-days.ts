@@ -61,7 +61,7 @@ const within = ({ eventDays = [] }: Calendar, day: string | undefined): string |
   eventDays.length === 0 || (day && eventDays.includes(day)) ? day : undefined;
 
 const partOfDay = '(?:[早中晚]上?|[上中下]午|傍晚|凌晨)';
-const orAnother = '[^\\p{L}\\d]|[或和及跟到至]|\\d{1,2}[月日号]';
+const orAnother = '[^\\p{L}\\d]|[或和及跟到至]|\\d{1,2}[月日号./]';
 const isForShoot = new RegExp(
   `^${partOfDay}?(?:$|${orAnother}|\\S{0,6}?(?:拍|约|空|档|可以|行|方便|见|有时间|场|展|去|(?<![下起出])来|吗))`,
   'u',
@@ -70,11 +70,11 @@ const isForShoot = new RegExp(
 const isPlanned = new RegExp(
   `^${partOfDay}?${anyOf(
     // "周六呢", "周六也行", "周六怎么样"
-    /[呢吧哦哈啊呀]|[都也]?[行成可]|怎么样|如何|我?ok|好[吗不了的]|没问题/,
+    /[呢吧哦哈啊呀]|[都也]?[行成可]|怎么样|如何|我?ok|好[吗不了的]|没问题|见|对[吧吗不]/,
     // "5.22能约吗", "周六就定了"
     /还?能\S{0,3}[拍约]|[接排]|你?忙[吗不]|过来|就定(?!下)|全天|一早|早点/,
     // "周六几点", "6.1儿童节"
-    /几点|\S{0,3}节(?!目)/,
+    /几点|\S{0,3}节(?!目)|的(?:写真|拍摄|跟拍|约拍|场照)/,
     // "5.22结婚", but not "周六婚礼的照片"
     /(?:[结订]婚|婚礼|领证|毕业|满月|开业)(?!\S{0,2}的)/,
     // "周六我们都休息"

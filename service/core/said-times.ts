@@ -25,6 +25,7 @@ export const narrow = (text: string): string =>
 const plain = (text: string): string =>
   narrow(text)
     .replace(/([今明])([早晚])上?/g, '$1天$2上')
+    .replace(/([今明])儿个?(?![子童女媳])/g, '$1天')
     .replace(/\(([一二三四五六日])\)/g, '(周$1)')
     // "周二十点" is ten o'clock on a Tuesday.
     .replace(/((?:周|星期|礼拜)[一二三四五六日天])(?=[一二两三四五六七八九十]+点)/g, '$1 ')
@@ -33,8 +34,12 @@ const plain = (text: string): string =>
       new RegExp(`(?<![${digits}两十几周期拜])${spoken}(?=${until}(?:${spoken}|\\d{1,2})[日号点])`, 'g'),
       numberOf,
     )
+    // "五月六号", "五月二十下午"
     .replace(
-      new RegExp(`(${spoken})月(${spoken})(?=[日号])`, 'g'),
+      new RegExp(
+        `(${spoken})月(${spoken}(?=[日号])|[二三]?十[${digits}]?(?![几多来个天张位年岁${digits}]))`,
+        'g',
+      ),
       (_, month, day) => `${numberOf(month)}月${numberOf(day)}`,
     )
     .replace(new RegExp(`(${spoken})月(?=\\s*\\d)`, 'g'), (_, month) => `${numberOf(month)}月`)

@@ -26,6 +26,88 @@ const changesOfOwner = new WeakMap<SecureStorage, number>();
 /** The version of a record that the service does not have yet. */
 export const newRecord = 'new';
 
+/** Words that a form has left on the phone. */
+export interface LeftDraft {
+  readonly key: string;
+  /** As it lies there. */
+  readonly text: string;
+  readonly data: JsonObject;
+}
+
+/** What lies under the key, when it still fits the record; a draft of another version is deleted. */
+export async function readLeftDraft(
+  storage: SecureStorage,
+  key: string,
+  version: string,
+): Promise<LeftDraft | undefined> {
+  try {
+    const text = await storage.read(key);
+    if (!text) return undefined;
+    const stored = asJsonMap(JSON.parse(text));
+    const owner = owners.get(storage);
+    // Written in a window in which somebody else was still signed in.
+    if (owner && stored.owner !== undefined && stored.owner !== owner) return undefined;
+    const data = asJsonMap(stored.data);
+    if (textOrEmpty(stored.version) === version || isJsonObject(data.over)) return { key, text, data };
+    await storage.delete(key);
+  } catch {
+    // an unreadable draft is none
+  }
+  return undefined;
+}
+
+/** Between the record and the form: each form of a record keeps its words for itself. */
+const formMark = '~';
+
+/** What the forms of a record have left, the newest first. */
+export async function readLeftDrafts(
+  storage: SecureStorage,
+  kind: string,
+  id: string | number,
+  version: string,
+): Promise<readonly LeftDraft[]> {
+  const place = keyOf(kind, id);
+  const keys = await storage.keys(place).catch(() => []);
+  const own = keys.filter((key) => key === place || key.startsWith(place + formMark));
+  const drafts = await Promise.all(own.sort().map((key) => readLeftDraft(storage, key, version)));
+  return drafts.filter((draft) => draft !== undefined).reverse();
+}
+
+/** The same draft with other words. */
+export const rewriteLeftDraft = ({ key, text }: LeftDraft, data: JsonObject): LeftDraft => ({
+  key,
+  text: JSON.stringify({ ...asJsonMap(JSON.parse(text)), data }),
+  data,
+});
+
+/** Takes away what was left, or puts `next` in its place, unless the form that wrote it has written more since. */
+export async function replaceLeftDraft(
+  storage: SecureStorage,
+  left: LeftDraft,
+  next?: LeftDraft,
+): Promise<void> {
+  try {
+    if ((await storage.read(left.key)) !== left.text) return;
+    const { earlier } = asJsonMap(asJsonMap(JSON.parse(left.text)).data);
+    // Earlier versions of the app kept older words within newer ones: those are offered the next time.
+    const rest = next ?? (isJsonObject(earlier) ? rewriteLeftDraft(left, earlier) : undefined);
+    if (rest) await storage.write(left.key, rest.text);
+    else await storage.delete(left.key);
+  } catch {
+    // it is offered once more
+  }
+}
+
+let formCount = 0;
+
+/** The place of one form's words among those of the same record. Later ones sort behind. */
+export function newFormId({ clock, random }: Pick<AppDependencies, 'clock' | 'random'>, id: string | number) {
+  const digits = (number: number, length: number) => number.toString(36).padStart(length, '0');
+  const windows = 36 ** 4;
+  const opened = digits(clock.now(), 9) + digits(formCount++ % windows, 4);
+  return `${id}${formMark}${opened}${digits(Math.floor(random() * windows), 4)}`;
+}
+
 /**
  * Keeps what the user typed into a form and did not save. A draft belongs to one version of its record and is
  * offered only while that version stands, unless it tells itself `over` what it was typed.
@@ -55,6 +137,10 @@ export class MiniAppDraftStore {
     this.#undo = platform.lifecycle.onPaused(() => void this.flush());
   }
 
+  get key(): string {
+    return this.#key;
+  }
+
   /** Writes after a short pause, so that a burst of changes writes once. */
   saveSoon(data: JsonObject): void {
     this.#waiting = data;
@@ -68,26 +154,25 @@ export class MiniAppDraftStore {
     const data = this.#waiting;
     this.#waiting = undefined;
     if (!data || this.#isOver) return;
-    const value = JSON.stringify({ version: this.version, data, owner: owners.get(this.#storage) });
-    await this.#storage.write(this.#key, value).catch(() => {});
+    await this.#storage.write(this.#key, this.#textOf(data)).catch(() => {});
+  }
+
+  #textOf(data: JsonObject): string {
+    return JSON.stringify({ version: this.version, data, owner: owners.get(this.#storage) });
   }
 
   /** The stored draft, when it still fits the record; one of another version is deleted. */
   async load(): Promise<JsonObject | undefined> {
-    try {
-      const text = await this.#storage.read(this.#key);
-      if (!text) return undefined;
-      const stored = asJsonMap(JSON.parse(text));
-      const owner = owners.get(this.#storage);
-      // Written in a window in which somebody else was still signed in.
-      if (owner && stored.owner !== undefined && stored.owner !== owner) return undefined;
-      const data = asJsonMap(stored.data);
-      if (textOrEmpty(stored.version) === this.version || isJsonObject(data.over)) return data;
-      await this.#storage.delete(this.#key);
-    } catch {
-      // an unreadable draft is none
-    }
-    return undefined;
+    return (await readLeftDraft(this.#storage, this.#key, this.version))?.data;
+  }
+
+  /** Leaves these words where they are. What is kept from now on has the place `id`. */
+  leave(data: JsonObject, id: string): LeftDraft {
+    const left = { key: this.#key, text: this.#textOf(data), data };
+    this.#waiting = undefined;
+    if (!this.#isOver) void this.#storage.write(left.key, left.text).catch(() => {});
+    this.#key = keyOf(this.#kind, id);
+    return left;
   }
 
   async clear(): Promise<void> {

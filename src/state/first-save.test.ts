@@ -79,7 +79,7 @@ test('an equal record that another form has added or changed meanwhile is left a
   records.lose = 'before';
   await form.send(place).catch(() => {});
   await records.form().send(place);
-  await records.form().change(1, place);
+  records.rows.set(1, '空位');
   await form.send({ title: '小白' });
   expect([...records.rows.values()]).toEqual(['空位', '空位', '小白']);
 });

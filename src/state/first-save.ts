@@ -16,14 +16,26 @@ interface FirstSaveOptions<Saved> {
   readonly kind: string;
   /** The records that the service has where this one would stand. */
   readonly list: (body: JsonObject) => Promise<readonly ListedRecord[]>;
+  /** Where another phone may move a record to another place. */
+  readonly elsewhere?: {
+    /** Whether any record may look like this one, wherever it stands. */
+    readonly mayHave: (body: JsonObject) => Promise<boolean>;
+    /** Those that look like it and stand anywhere else. */
+    readonly list: (body: JsonObject, signal?: AbortSignal) => Promise<readonly ListedRecord[]>;
+  };
+  /** What a record is known by: of those that were changed since, the one with the same name is the likeliest. */
+  readonly nameOf?: (body: JsonObject) => string;
   /**
    * Where another phone may have changed the lost record: whether this new one, which looks different, is not it and
    * another one is to be added. Nothing when the user does not say.
    */
   readonly isAnother?: (there: ListedRecord) => Promise<boolean | undefined>;
   readonly add: (body: JsonObject) => Promise<Saved>;
-  /** Of a record whose answer was lost, `sent` is what was sent last, and `added` what it was added with. */
-  readonly change: (id: number, body: JsonObject, sent?: JsonObject, added?: JsonObject) => Promise<Saved>;
+  /**
+   * Changes a record whose answer was lost: `sent` is what was sent last, and `added` what it was added with, where
+   * that is known.
+   */
+  readonly change: (id: number, body: JsonObject, sent: JsonObject, added?: JsonObject) => Promise<Saved>;
   readonly idOf: (saved: Saved) => number | undefined;
 }
 
@@ -34,13 +46,20 @@ interface Sent {
   readonly known: readonly number[];
   /** Those are all. Earlier drafts know only the ones that looked like it. */
   readonly knowsAll: boolean;
+  /** The same for those elsewhere: an old one would be taken for the lost one. Without them nobody looks there. */
+  readonly elsewhere?: readonly number[];
   /** Once it was found. */
   readonly id?: number;
   /** What it was added with, once it was found. Earlier drafts don't tell. */
   readonly added?: JsonObject;
+  /**
+   * Another form has sent it, and what stands in this one was typed anew, over this. An equal record may be meant to be
+   * a second one then.
+   */
+  readonly begun?: JsonObject;
 }
 
-/** Records whose save was answered: none of them is one whose answer was lost, however alike. */
+/** New records whose save was answered: none of them is one whose answer was lost, however alike. */
 const answeredIds = perSession(() => new Map<string, Set<number>>());
 
 function answeredOf(client: SignedInClient, kind: string): Set<number> {
@@ -59,6 +78,7 @@ export class FirstSave<Saved> {
   readonly #options: FirstSaveOptions<Saved>;
   readonly #answered: Set<number>;
   #sent: Sent | undefined;
+  #found: number | undefined;
   /** Runs before the record goes out: the moment to note `unanswered`, should the app end now. */
   onSending: (() => void) | undefined;
 
@@ -67,22 +87,33 @@ export class FirstSave<Saved> {
     this.#answered = answeredOf(options.client, options.kind);
   }
 
+  /** The record that the last save has found and changed; nothing where it has added one. */
+  get found(): number | undefined {
+    return this.#found;
+  }
+
   /** What was sent without an answer, as a draft may keep it. */
   get unanswered(): JsonObject | undefined {
     return this.#sent && { ...this.#sent };
   }
 
-  restore(unanswered: unknown): void {
-    const { body, known, knowsAll, id, added } = asJsonMap(unanswered);
+  /**
+   * Goes on with what a draft has kept; the record that the form was for before is another one. With `begun` the words
+   * of the draft are not in the form, but such as were typed anew over that.
+   */
+  restore(unanswered: unknown, begun = asJsonMap(unanswered).begun): void {
+    const { body, known, knowsAll, elsewhere, id, added } = asJsonMap(unanswered);
+    this.#sent = undefined;
     // Without the records that stood there before, none can be told from the lost one.
     if (!Array.isArray(known)) return;
-    const ids = known.flatMap((one) => jsonIntOrNull(one) ?? []);
     this.#sent = {
       body: asJsonMap(body),
-      known: ids,
+      known: readIds(known),
       knowsAll: knowsAll === true,
+      ...(Array.isArray(elsewhere) && { elsewhere: readIds(elsewhere) }),
       id: jsonIntOrNull(id),
       ...(isJsonObject(added) && { added }),
+      ...(isJsonObject(begun) && { begun }),
     };
   }
 
@@ -92,19 +123,28 @@ export class FirstSave<Saved> {
   }
 
   async send(body: JsonObject): Promise<Saved> {
-    const { add, change, client, list } = this.#options;
+    const { add, change, client, elsewhere, list } = this.#options;
     const { session } = client.tokens;
     const earlier = this.#sent;
     const id = earlier && (await this.#findLost(earlier));
-    const added = earlier?.id === id ? earlier?.added : earlier?.body;
-    const known = id === undefined ? (await list(body)).map((record) => record.id) : [];
+    // Asked before the record itself is there.
+    const mayHave = id === undefined ? elsewhere?.mayHave(body).catch(() => true) : undefined;
+    const sent: Sent =
+      earlier && id !== undefined
+        ? { ...earlier, body, id, begun: undefined, added: addedOf(earlier, id) }
+        : { body, known: (await list(body)).map((record) => record.id), knowsAll: true };
     // Somebody else may have signed in since: it is no record of theirs.
     session.throwIfOver();
-    this.#sent = { body, known, knowsAll: true, id, ...(added && { added }) };
+    this.#sent = sent;
     this.onSending?.();
+    const answered = new AbortController();
     try {
-      const saved = await (id === undefined ? add(body) : change(id, body, earlier?.body, added));
+      const saving = earlier && id !== undefined ? change(id, body, earlier.body, sent.added) : add(body);
+      if (mayHave) void this.#noteElsewhere(sent, mayHave, answered.signal);
+      const saved = await saving;
+      answered.abort();
       this.#sent = undefined;
+      this.#found = id;
       this.#note(id ?? this.#options.idOf(saved));
       return saved;
     } catch (error) {
@@ -116,23 +156,46 @@ export class FirstSave<Saved> {
     }
   }
 
-  /** Changes a record that the service is known to have. */
-  async change(id: number, body: JsonObject): Promise<Saved> {
-    const saved = await this.#options.change(id, body);
-    this.#note(id);
-    return saved;
+  /**
+   * Nobody waits for it: only if the answer is lost is it of use. The new record may be there by then, for it stands in
+   * its own place.
+   */
+  async #noteElsewhere(sent: Sent, mayHave: Promise<boolean>, answered: AbortSignal): Promise<void> {
+    const list = this.#options.elsewhere!.list;
+    try {
+      const records = (await mayHave) && !answered.aborted ? await list(sent.body, answered) : [];
+      if (this.#sent !== sent) return;
+      this.#sent = { ...sent, elsewhere: records.map(({ id }) => id) };
+      this.onSending?.();
+    } catch {
+      // then it is looked for in its own place alone
+    }
   }
 
-  async #findLost({ body, known, knowsAll, id }: Sent): Promise<number | undefined> {
-    if (id !== undefined) return id;
-    const { isAnother, list } = this.#options;
-    const [likeliest] = (await list(body))
-      .filter((record) => !known.includes(record.id) && !this.#answered.has(record.id))
-      .map((record) => ({ record, differences: countDifferences(body, record.body) }))
-      .sort((a, b) => a.differences - b.differences || b.record.id - a.record.id);
+  async #findLost({ body, known, knowsAll, elsewhere, id, begun }: Sent): Promise<number | undefined> {
+    if (id !== undefined && !begun) return id;
+    const { elsewhere: others, isAnother, list, nameOf = () => '' } = this.#options;
+    const compare = (records: readonly ListedRecord[]) =>
+      records
+        .filter((record) => ![...known, ...(elsewhere ?? []), ...this.#answered].includes(record.id))
+        .map((record) => ({
+          record,
+          differences: countDifferences(body, record.body),
+          isNamedSo: nameOf(record.body) === nameOf(body),
+        }));
+    let found = compare(await list(body));
+    if (elsewhere && others && !found.some(({ differences }) => differences === 0)) {
+      found = [...found, ...compare(await others.list(body))];
+    }
+    const [likeliest] = found.sort(
+      (a, b) =>
+        Number(b.isNamedSo) - Number(a.isNamedSo) ||
+        a.differences - b.differences ||
+        b.record.id - a.record.id,
+    );
     if (!likeliest) return undefined;
     const { differences, record } = likeliest;
-    if (differences === 0) return record.id;
+    if (differences === 0 && !begun) return record.id;
     if (!isAnother || !knowsAll) return undefined;
     const isNew = await isAnother(record);
     if (isNew === undefined) throw new ApiError(0, 'arrived', '还没有保存。');
@@ -143,6 +206,11 @@ export class FirstSave<Saved> {
     if (id !== undefined) this.#answered.add(id);
   }
 }
+
+/** What the found record was added with, as far as that is known. */
+const addedOf = ({ added, begun, body, id }: Sent, found: number) => begun ?? (id === found ? added : body);
+
+const readIds = (list: readonly unknown[]) => list.flatMap((one) => jsonIntOrNull(one) ?? []);
 
 const countDifferences = (sent: JsonObject, there: JsonObject): number =>
   Object.entries(sent).filter(([key, value]) => key in there && !isSameValue(value, there[key])).length;

@@ -1,65 +1,89 @@
 import { computed, effect, type ReadonlySignal, signal, untracked } from '@preact/signals';
 import type { JsonObject } from '../net/api-error.ts';
-import { isJsonObject } from '../net/json.ts';
-import type { Lifecycle } from '../platform/dependencies.ts';
-import type { SecureStorage } from '../platform/secure-storage.ts';
-import { MiniAppDraftStore, newRecord } from './draft-store.ts';
+import { asJsonMap, isJsonObject } from '../net/json.ts';
+import type { AppDependencies } from '../platform/dependencies.ts';
+import {
+  type LeftDraft,
+  MiniAppDraftStore,
+  newFormId,
+  newRecord,
+  readLeftDraft,
+  readLeftDrafts,
+  replaceLeftDraft,
+  rewriteLeftDraft,
+} from './draft-store.ts';
 import type { FirstSave } from './first-save.ts';
 
 interface FormDraftOptions {
-  readonly deps: { readonly secureStorage: SecureStorage; readonly lifecycle: Lifecycle };
+  readonly deps: Pick<AppDependencies, 'clock' | 'lifecycle' | 'random' | 'secureStorage'>;
   readonly kind: string;
   /** The record's id, or what stands for it while there is none. */
   readonly id: string | number;
   /** What stands in the form, always with the same keys in the same order. */
   readonly write: () => JsonObject;
-  /** Fills the form with what was typed before. */
+  /** Brings what was typed before into the form. With `over` it was typed into that state of the record. */
   readonly read: (draft: JsonObject) => void;
   /**
-   * For records that may change while a draft waits: what stands in the form, with what was typed into the draft
-   * `over` an earlier state of the record. Without it a draft takes the place of all that stands there.
+   * For records that may change while a draft waits: what was `typed` over an earlier state, over the record as it
+   * is `now`. Without it a draft takes the place of all that stands in the form.
    */
-  readonly merge?: (draft: JsonObject, over: JsonObject) => JsonObject;
+  readonly merge?: (typed: JsonObject, over: JsonObject, now: JsonObject) => JsonObject;
   /** Kept with the draft: whether the record may have arrived must outlive the app. */
-  readonly firstSave?: Pick<FirstSave<unknown>, 'unanswered' | 'restore' | 'onSending'>;
+  readonly firstSave?: Pick<FirstSave<unknown>, 'found' | 'onSending' | 'restore' | 'unanswered'>;
 }
 
-/** The draft that was still on offer when this one was written. */
-const earlierThan = (draft: JsonObject | undefined): JsonObject | undefined =>
-  isJsonObject(draft?.earlier) ? draft.earlier : undefined;
+/** What the service has taken of a form, and as what. */
+interface SavedForm {
+  readonly sent: JsonObject;
+  /** What stood in the form, where the service got more than that. */
+  readonly typed?: JsonObject;
+  readonly id: string | number;
+  readonly version: string;
+}
+
+const isSame = (one: JsonObject, other: JsonObject) => JSON.stringify(one) === JSON.stringify(other);
 
 /**
- * What the user typed into a form and did not save: kept at each change, offered when the form opens again,
- * and given up once the service has it. It starts keeping when `begin` has told what the service has.
+ * What the user typed into a form and did not save: kept at each change, given up once the service has it, and
+ * offered when a form for the same record opens. What is on offer stays so until the user answers, whatever else is
+ * typed or saved. It starts keeping when `begin` has told what the service has.
  */
 export class FormDraft {
   readonly #options: FormDraftOptions;
-  readonly #offered = signal<JsonObject | undefined>(undefined);
-  readonly offered: ReadonlySignal<JsonObject | undefined> = this.#offered;
-  readonly isOffered: ReadonlySignal<boolean> = computed(() => this.#offered.value !== undefined);
+  readonly #left = signal<readonly LeftDraft[]>([]);
+  /** The newest of the drafts that other forms have left. */
+  readonly offered: ReadonlySignal<JsonObject | undefined> = computed(() => this.#left.value[0]?.data);
+  readonly isOffered: ReadonlySignal<boolean> = computed(() => this.offered.value !== undefined);
   #stop: () => void = () => {};
+  /** For the words of this form alone: another window may have the same record open. */
   readonly #store: MiniAppDraftStore;
+  /** The record's id, or what stands for it. */
+  #id: string | number;
   /** What the service has, as the form writes it. */
   #saved: JsonObject | undefined;
+  /** The draft of another form whose record this one may have become. */
+  #heeded: LeftDraft | undefined;
   #isOver = false;
 
   constructor(options: FormDraftOptions) {
+    const { deps, firstSave, id, kind } = options;
     this.#options = options;
-    this.#store = new MiniAppDraftStore(options.deps, options.kind, options.id);
-    if (options.firstSave) options.firstSave.onSending = () => void this.#writeNow();
+    this.#id = id;
+    this.#store = new MiniAppDraftStore(deps, kind, newFormId(deps, id));
+    if (firstSave) firstSave.onSending = () => void this.#writeNow();
   }
 
-  get #text(): string {
-    return JSON.stringify(this.#options.write());
-  }
-
+  /** There is something here that the service may not have. */
   get #isChanged(): boolean {
-    return this.#text !== JSON.stringify(this.#saved);
+    const { firstSave, write } = this.#options;
+    return firstSave?.unanswered !== undefined || !isSame(write(), this.#saved ?? {});
   }
 
   /** The form's words as a draft keeps them. */
   get #words(): JsonObject {
-    return this.#overSaved(this.#options.write());
+    const { firstSave, write } = this.#options;
+    const unanswered = firstSave?.unanswered;
+    return { ...this.#overSaved(write()), ...(unanswered && { unanswered }) };
   }
 
   /** Says over what words were typed, where that may change. */
@@ -68,39 +92,44 @@ export class FormDraft {
     return isMerged ? { over: this.#saved, ...words } : words;
   }
 
-  get #draft(): JsonObject {
-    const unanswered = this.#options.firstSave?.unanswered;
-    // Who goes on typing has not answered yet whether the draft on offer may go.
-    const earlier = this.#offered.peek();
-    return { ...this.#words, ...(unanswered && { unanswered }), ...(earlier && { earlier }) };
-  }
-
   /** What would stand in the form with this draft in it. */
-  #withDraft({ unanswered: _, earlier: __, ...words }: JsonObject): JsonObject {
+  #withDraft({ unanswered: _, earlier: __, ...words }: JsonObject, now: JsonObject): JsonObject {
     const { merge } = this.#options;
     const { over, ...typed } = words;
-    return merge && isJsonObject(over) ? merge(typed, over) : words;
+    return merge && isJsonObject(over) ? merge(typed, over, now) : words;
   }
 
-  /** A draft that would change nothing is none. */
+  /** Takes back the offer of drafts that would change nothing. */
   #dropKnown(): void {
-    let draft = this.#offered.peek();
-    while (draft && JSON.stringify(this.#withDraft(draft)) === this.#text) draft = earlierThan(draft);
-    this.#offered.value = draft;
+    const now = this.#options.write();
+    this.#drop(({ data }) => data.unanswered === undefined && isSame(this.#withDraft(data, now), now));
   }
 
-  /** The stored draft, if it still fits the record's version; a new record has none. */
-  stored(version?: string): Promise<JsonObject | undefined> {
+  #drop(isKnown: (draft: LeftDraft) => boolean): void {
+    const known = this.#left.peek().filter(isKnown);
+    if (known.length === 0) return;
+    this.#left.value = this.#left.peek().filter((draft) => !known.includes(draft));
+    for (const draft of known) void this.#replace(draft);
+  }
+
+  #replace(draft: LeftDraft, next?: LeftDraft): Promise<void> {
+    return replaceLeftDraft(this.#options.deps.secureStorage, draft, next);
+  }
+
+  /** What other forms have left, as far as it still fits the record's version; a new record has none. */
+  async stored(version?: string): Promise<readonly LeftDraft[]> {
     if (version !== undefined) this.#store.version = version;
-    return this.#store.load();
+    const { deps, kind } = this.#options;
+    return this.#saved ? [] : readLeftDrafts(deps.secureStorage, kind, this.#id, this.#store.version);
   }
 
   /**
-   * To be called once the form shows what the service has, `saved`. The first time, a stored draft that
-   * differs from it is offered.
+   * To be called whenever the form shows what the service has, `saved`. The first time, the stored drafts that
+   * differ from it are offered. `typed` was sent without an answer, and has arrived.
    */
-  begin(saved: JsonObject, stored?: JsonObject): void {
+  begin(saved: JsonObject, stored: readonly LeftDraft[] = [], typed?: JsonObject): void {
     const isFirst = this.#saved === undefined;
+    if (typed && this.#saved) this.#goOnOffering(this.#saved, typed, saved);
     if (isFirst) {
       this.#stop = effect(() => {
         this.#options.write();
@@ -108,70 +137,124 @@ export class FormDraft {
       });
     }
     this.#saved = saved;
-    if (isFirst) this.#offered.value = stored && this.#overSaved(stored);
+    if (isFirst) this.#left.value = stored.map((draft) => ({ ...draft, data: this.#overSaved(draft.data) }));
     this.#dropKnown();
-    if (!isFirst || (stored && !this.isOffered.peek())) this.keep();
+    if (!isFirst) this.keep();
   }
 
-  /** Puts a draft on offer, before one that is there. */
-  offer(draft: JsonObject): void {
-    const earlier = this.#offered.peek();
-    this.#offered.value = { ...draft, ...(earlier && { earlier }) };
-    this.keep();
-  }
-
-  /** Runs by itself at each change. A draft that is still on offer stays behind newer words. */
+  /** Runs by itself at each change. */
   keep(): void {
     if (this.#saved === undefined || this.#isOver) return;
-    const draft = this.#isChanged ? this.#draft : this.#offered.peek();
-    if (draft) this.#store.saveSoon(draft);
+    if (this.#isChanged) this.#store.saveSoon(this.#words);
     else void this.#store.clear();
   }
 
+  /** The form is about to show something else: its words go on offer. */
+  setAside(): void {
+    const next = newFormId(this.#options.deps, this.#id);
+    this.#left.value = [this.#store.leave(this.#words, next), ...this.#left.peek()];
+  }
+
   restore(): void {
-    const draft = this.#offered.peek();
+    const draft = this.#left.peek()[0];
     if (!draft) return;
-    this.#options.firstSave?.restore(draft.unanswered);
-    this.#offered.value = earlierThan(draft);
-    const restored = this.#withDraft(draft);
+    this.#left.value = this.#left.peek().slice(1);
     // The words in its way can be had back by the same button.
-    if (this.#isChanged) this.offer(this.#words);
-    this.#options.read(restored);
+    if (this.#isChanged) this.setAside();
+    const { earlier: _, unanswered, ...words } = draft.data;
+    this.#options.firstSave?.restore(unanswered);
+    this.#options.read(words);
     this.#dropKnown();
     this.keep();
+    // Its words have a new place first: the app may end between the two.
+    void this.#store.flush().then(() => this.#replace(draft));
   }
 
   discard(): void {
-    this.#offered.value = earlierThan(this.#offered.peek());
+    const [draft] = this.#left.peek();
+    this.#drop((one) => one === draft);
     this.#dropKnown();
-    this.keep();
   }
 
-  /** The form that stood here before may have been left while its save was under way: it is no draft then. */
+  /** A form that was left may have been saved since: what it had left is no draft then. */
   async followSaves(): Promise<void> {
-    if (this.#offered.peek() && !(await this.#store.load())) this.#offered.value = undefined;
-    this.keep();
+    const { secureStorage } = this.#options.deps;
+    const left = this.#left.peek().map(({ key }) => readLeftDraft(secureStorage, key, this.#store.version));
+    const there = await Promise.all(left);
+    this.#left.value = this.#left
+      .peek()
+      .flatMap(({ key }) => there.find((draft) => draft?.key === key) ?? []);
+  }
+
+  /** A new record is about to go out. One that another form has sent may be the same, typed in anew. */
+  heedLeft(isLike: (draft: JsonObject) => boolean): void {
+    const { firstSave } = this.#options;
+    if (!firstSave || firstSave.unanswered) return;
+    this.#heeded = this.#left.peek().find(({ data }) => data.unanswered !== undefined && isLike(data));
+    if (this.#heeded) firstSave.restore(this.#heeded.data.unanswered, this.#saved);
   }
 
   async #writeNow(): Promise<void> {
-    this.#store.saveSoon(this.#draft);
+    this.#store.saveSoon(this.#words);
     await this.#store.flush();
   }
 
-  /**
-   * The service has taken the form as it was `sent`, as the record with this id and version. What was typed
-   * since waits as a draft of that.
-   */
-  async settle(sent: JsonObject, id: string | number, version: string): Promise<void> {
-    this.#offered.value = undefined;
+  /** The service has taken the form. What was typed since waits as a draft of that. */
+  async settle({ sent, typed = sent, id, version }: SavedForm): Promise<void> {
+    const before = this.#saved ?? {};
     this.#saved = sent;
-    await this.#store.moveTo(id, version);
+    if (this.#store.version === newRecord) this.#leaveToNext(before, sent);
+    else this.#goOnOffering(before, typed, sent);
+    await this.#moveTo(id, version);
+  }
+
+  async #moveTo(id: string | number, version: string): Promise<void> {
+    this.#id = id;
+    await this.#store.moveTo(newFormId(this.#options.deps, id), version);
     if (this.#isChanged) await this.#writeNow();
+  }
+
+  /** The record is no more: what was typed into it is for a new one, which begins with `begun`. */
+  async startAnew(id: string | number, begun: JsonObject): Promise<void> {
+    this.#saved = begun;
+    await this.#moveTo(id, newRecord);
+  }
+
+  /** Other new records are for the next form: in this one they would go over what was saved. */
+  #leaveToNext(begun: JsonObject, sent: JsonObject): void {
+    const { firstSave, merge = (typed: JsonObject) => typed } = this.#options;
+    this.#drop(({ data }) => isSame(merge(this.#withDraft(data, sent), begun, sent), sent));
+    const rest = this.#left.peek().find((draft) => draft === this.#heeded);
+    if (rest && firstSave?.found !== undefined) {
+      // Whatever else was typed there belongs to the same record.
+      const lost = asJsonMap(rest.data.unanswered);
+      const unanswered = { ...lost, id: firstSave.found, added: lost.body };
+      void this.#replace(rest, rewriteLeftDraft(rest, { ...rest.data, unanswered }));
+    }
+    this.#left.value = [];
+  }
+
+  /** What the user has just set anew is no longer offered as it was before. */
+  #goOnOffering(before: JsonObject, typed: JsonObject, sent: JsonObject): void {
+    const { merge } = this.#options;
+    if (!merge) return;
+    this.#left.value = this.#left.peek().map((draft) => {
+      const restored = this.#withDraft(draft.data, sent);
+      const rest = merge(typed, before, restored);
+      if (isSame(rest, restored)) return draft;
+      const data = { ...rest, over: sent };
+      if (isSame(rest, sent)) return { ...draft, data };
+      const next = rewriteLeftDraft(draft, data);
+      void this.#replace(draft, next);
+      return next;
+    });
+    this.#dropKnown();
   }
 
   /** The record is deleted. */
   async end(): Promise<void> {
     this.#isOver = true;
+    this.#drop(() => true);
     await this.#store.clear();
   }
 

@@ -118,6 +118,46 @@ test.each([
   expect(Object.values(service.record)).toContain('改过');
 });
 
+test.each(['order', 'event'])(
+  'a form whose %s was deleted elsewhere keeps only what was typed',
+  async (kind) => {
+    const title = '春日祭';
+    const held = { ...order, title, client_cn: title };
+    let isThere = true;
+    const { app, phone } = await testApp(({ method, url, json }) => {
+      if (method === 'POST') return { json: { ok: true, [kind === 'order' ? 'booking' : 'event']: json } };
+      if (!isThere && url.pathname.endsWith(`/${kind}s/5`)) {
+        return { status: 404, json: { ok: false, code: 'not_found', message: '已删除。' } };
+      }
+      return { json: { ok: true, booking: held, event: held } };
+    });
+    const open = async () => {
+      const editor =
+        kind === 'order'
+          ? new BookingEditorState(app, { bookingId: 5 })
+          : new EventEditorState(app, { eventId: 5 });
+      await editor.load();
+      return editor;
+    };
+    const [untouched, typed] = [await open(), await open()];
+    if (typed instanceof EventEditorState) typed.note.value = '带伞';
+    else typed.form.change('note', '带伞');
+    isThere = false;
+    await untouched.follow();
+    expect([untouched.isReady.value, untouched.loadError.value]).toEqual([false, '已删除。']);
+    await typed.follow();
+    expect([typed.isReady.value, typed.isNew]).toEqual([true, true]);
+    expect(typed.errorText.value).toContain('已在别处删除');
+    await typed.save();
+    const added = phone.requests.filter(({ method }) => method === 'POST').map(({ json }) => json);
+    expect(added).toEqual([
+      expect.objectContaining({ [kind === 'order' ? 'client_cn' : 'title']: title, note: '带伞' }),
+    ]);
+    untouched.close();
+    typed.close();
+  },
+);
+
 test.each(['order', 'event'])('who may not delete just now is offered the way on: %s', async (kind) => {
   const refusal = { ok: false, code: 'login_required', message: '请先登录。' };
   const { app, recovered } = await testApp(({ method }) =>

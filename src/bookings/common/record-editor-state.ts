@@ -1,7 +1,8 @@
 import { batch, computed, type ReadonlySignal, type Signal, signal } from '@preact/signals';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
-import { jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { isJsonObject, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { dayKeyYmd } from '../../state/days.ts';
+import type { LeftDraft } from '../../state/draft-store.ts';
 import { FirstSave, type ListedRecord } from '../../state/first-save.ts';
 import { FormDraft } from '../../state/form-draft.ts';
 import { mergeChanges } from '../../state/merge-changes.ts';
@@ -23,6 +24,15 @@ interface EditedRecord {
   /** A new record has none until it is saved. */
   readonly id: number | undefined;
   readonly draft: { readonly kind: string; readonly id: string | number };
+}
+
+type Fault = readonly [message: string, field: unknown];
+
+/** What was typed, joined with what was changed elsewhere. */
+export interface JoinedRecord<Fields> {
+  readonly fields: Fields;
+  /** What the user has to look at before it may be saved. */
+  readonly doubt?: Fault;
 }
 
 /**
@@ -49,6 +59,10 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
   #shown: Fields | undefined;
   readonly #firstSave: FirstSave<JsonObject>;
   readonly #draft: FormDraft;
+  /** What was sent without an answer: the service may have it, and not what the form began with. */
+  #unanswered: readonly Fields[] = [];
+  /** Why the last save was not sent. */
+  #doubt: Fault | undefined;
   /** Something changed while a request was under way, or by it. */
   #hasMissedNews = false;
 
@@ -62,6 +76,11 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
       client: app.api,
       kind: edited.kind,
       list: (body) => this.listRecords(body),
+      elsewhere: {
+        mayHave: (body) => this.hasNamesake(body),
+        list: (body, signal) => this.listNamesakes(body, signal),
+      },
+      nameOf: (body) => this.nameOf(this.read(body)),
       isAnother: (there) => this.#askWhetherNew(there),
       add: (body) => this.saveRecord(undefined, body),
       change: async (id, body, _sent, added) => {
@@ -75,8 +94,11 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
       deps: app.deps,
       ...edited.draft,
       write: () => this.write(this.fields),
-      read: (draft) => this.fill(this.read(draft)),
-      merge: (draft, over) => this.write(this.merge(this.read(draft), this.read(over), this.fields)),
+      read: (draft) => this.#putIn(draft),
+      merge: (...records) => {
+        const [typed, over, now] = records.map((record) => this.read(record));
+        return this.write(this.merge(typed!, over!, now!));
+      },
       firstSave: this.#firstSave,
     });
     this.register(() => this.#draft.close());
@@ -91,6 +113,8 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
   protected abstract read(record: JsonObject): Fields;
   /** As a draft keeps the fields, always in the same order. */
   protected abstract write(fields: Fields): JsonObject;
+  /** Under what the draft of a new record lies that would stand where this one did. */
+  protected abstract get idOfNewDraft(): string;
   /** As the service takes them. */
   protected bodyOf(fields: Fields): JsonObject {
     return this.write(fields);
@@ -99,9 +123,13 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
   protected merge(typed: Fields, shown: Fields, now: Fields): Fields {
     return mergeChanges(typed, shown, now);
   }
+  /** The same for the form and the service, where the two changes may contradict each other. */
+  protected join(typed: Fields, shown: Fields, now: Fields): JoinedRecord<Fields> {
+    return { fields: this.merge(typed, shown, now) };
+  }
   /** What can be said before sending, and the field that it is about. */
-  protected abstract findFault(fields: Fields): readonly [message: string, field: unknown] | undefined;
-  /** How the user knows the record. */
+  protected abstract findFault(fields: Fields): Fault | undefined;
+  /** How the user knows the record; empty without a name. */
   protected abstract nameOf(record: Fields): string;
 
   /** The record, with whatever else the form needs to show it; without an id what a new one starts with. */
@@ -110,6 +138,13 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
   protected accept(_record: JsonObject): void {}
   protected abstract fetchRecord(id: number): Promise<JsonObject>;
   protected abstract listRecords(body: JsonObject): Promise<readonly ListedRecord[]>;
+  /** Whether a record of that name is known, and those that stand in other lists: another phone may move a record. */
+  protected hasNamesake(_body: JsonObject): Promise<boolean> {
+    return Promise.resolve(false);
+  }
+  protected listNamesakes(_body: JsonObject, _signal?: AbortSignal): Promise<readonly ListedRecord[]> {
+    return Promise.resolve([]);
+  }
   protected abstract saveRecord(id: number | undefined, body: JsonObject): Promise<JsonObject>;
   protected abstract deleteRecord(id: number): Promise<unknown>;
 
@@ -126,6 +161,12 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
     return this.#draft.isOffered.value;
   }
 
+  /** Whose words the draft on offer holds, as far as they tell. */
+  get draftName(): string {
+    const draft = this.#draft.offered.value;
+    return draft ? this.nameOf(this.read(draft)) : '';
+  }
+
   protected get today(): string {
     return dayKeyYmd(this.#app.deps.clock.now());
   }
@@ -136,12 +177,15 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
         const id = this.#id.peek();
         await savesEnded(this.#app.api, this.#edited.kind, [id]);
         const record = await this.fetchShown(id, signal);
-        const draft = await this.#draft.stored(id === undefined ? undefined : textOrEmpty(record.updated_at));
-        return { record, draft };
+        const drafts = await this.#draft.stored(
+          id === undefined ? undefined : textOrEmpty(record.updated_at),
+        );
+        return { record, drafts };
       });
-      if (loaded) this.#show(loaded.record, loaded.draft);
+      if (loaded) this.#show(loaded.record, loaded.drafts);
     } catch (error) {
       const isFirst = this.#loadError.value === '' && !this.#isReady.value;
+      if (error instanceof ApiError && error.isGone && this.#isReady.peek()) await this.#endShown();
       this.#loadError.value = error instanceof ApiError ? error.message : generalFailure;
       if (!(error instanceof ApiError)) throw error;
       loadAgainLater(error, () => void this.load(), this.closed);
@@ -149,11 +193,33 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
     }
   }
 
+  /** The record was deleted elsewhere. What was typed into it stays, as a new one; else nothing is left to show. */
+  async #endShown(): Promise<void> {
+    const typed = JSON.stringify(this.write(this.fields));
+    if (typed === JSON.stringify(this.#shown && this.write(this.#shown))) {
+      this.#isReady.value = false;
+      return;
+    }
+    const begun = this.read({});
+    batch(() => {
+      this.#id.value = undefined;
+      this.#saved.value = {};
+      this.accept({});
+    });
+    this.#shown = begun;
+    this.#unanswered = [];
+    this.showError('已在别处删除。填写的内容还在，保存会新建。');
+    await this.#draft.startAnew(this.idOfNewDraft, this.write(begun));
+  }
+
   /** Shows the record around what was typed since it was shown last. */
-  #show(record: JsonObject, draft: JsonObject | undefined): void {
+  #show(record: JsonObject, drafts: readonly LeftDraft[]): void {
     // What a new record started with stays: nobody else changes it.
     const now = (this.#id.peek() === undefined && this.#shown) || this.read(record);
-    const fields = this.#shown ? this.merge(this.fields, this.#shown, now) : now;
+    const arrived = this.#shown && this.#arrivedIn(now, this.#shown);
+    const { fields, doubt }: JoinedRecord<Fields> = this.#shown
+      ? this.join(this.fields, arrived ?? this.#shown, now)
+      : { fields: now };
     batch(() => {
       this.#loadError.value = '';
       this.#saved.value = record;
@@ -161,8 +227,15 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
       this.fill(fields, now);
     });
     this.#shown = now;
-    this.#draft.begin(this.write(now), draft);
+    this.#draft.begin(this.write(now), drafts, arrived && this.write(arrived));
     this.#isReady.value = true;
+    if (doubt) this.showError(...doubt);
+  }
+
+  /** What was sent without an answer and is in the record: what stands in the form goes on from there. */
+  #arrivedIn(now: Fields, shown: Fields): Fields | undefined {
+    const isSame = (one: Fields) => JSON.stringify(this.write(one)) === JSON.stringify(this.write(now));
+    return this.#unanswered.findLast((typed) => isSame(this.merge(typed, shown, now)));
   }
 
   /**
@@ -180,6 +253,16 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
 
   restoreDraft(): void {
     this.#draft.restore();
+  }
+
+  /** A draft of a record that the service has goes over the record as it is now. */
+  #putIn({ over, ...draft }: JsonObject): void {
+    const typed = this.read(draft);
+    const { fields, doubt }: JoinedRecord<Fields> = isJsonObject(over)
+      ? this.join(typed, this.read(over), this.fields)
+      : { fields: typed };
+    this.fill(fields);
+    if (doubt) this.showError(...doubt);
   }
 
   discardDraft(): void {
@@ -205,6 +288,8 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
     );
     noteSave(this.#app.api, this.#edited.kind, id, saving);
     const isSaved = await saving;
+    if (this.#doubt) this.showError(...this.#doubt);
+    this.#doubt = undefined;
     // Its answer was lost: what is typed from now on is kept for the record as it has become.
     if (this.#hasMissedNews) void this.follow();
     return isSaved;
@@ -212,12 +297,13 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
 
   async #send(id: number | undefined, typed: Fields): Promise<void> {
     if (id === undefined) {
+      this.#draft.heedLeft((draft) => this.nameOf(this.read(draft)) === this.nameOf(typed));
       // The draft says whether the record may have arrived.
       const record = await this.#firstSave.send(this.bodyOf(typed)).finally(() => this.#draft.keep());
       return this.#settle(record, typed, typed);
     }
     await this.#saveOverNow(id, typed, this.#shown ?? typed, async (merged) =>
-      this.#settle(await this.#firstSave.change(id, this.bodyOf(merged)), typed, merged),
+      this.#settle(await this.saveRecord(id, this.bodyOf(merged)), typed, merged),
     );
   }
 
@@ -228,28 +314,54 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
     shown: Fields,
     write: (merged: Fields) => Promise<Saved>,
   ): Promise<Saved> {
+    let doubt: Fault | undefined;
     return saveChanges({
       client: this.#app.api,
       typed,
       shown,
       read: async () => this.read(await this.fetchRecord(id)),
-      merge: (...fields) => this.merge(...fields),
-      write,
+      merge: (_typed, _shown, now) => {
+        const joined = this.join(typed, this.#arrivedIn(now, shown) ?? shown, now);
+        doubt = joined.doubt;
+        return joined.fields;
+      },
+      write: async (merged, now) => {
+        if (doubt) this.#ask(doubt, this.merge(this.fields, typed, merged), now);
+        this.#unanswered = [...this.#unanswered, typed];
+        const saved = await write(merged);
+        this.#unanswered = [];
+        return saved;
+      },
     });
+  }
+
+  /** Nothing is saved before the user has seen the record as it is `now`, with the other typed words in it. */
+  #ask(doubt: Fault, fields: Fields, now: Fields): never {
+    if (this.isShown && this.isNew) this.fill(fields);
+    else if (this.isShown) {
+      this.fill(fields, now);
+      this.#shown = now;
+      this.#draft.begin(this.write(now));
+    }
+    this.#doubt = doubt;
+    throw new ApiError(0, 'arrived', doubt[0]);
   }
 
   /** The service has the record. What was typed since it was sent is kept as a draft of what it has now. */
   async #settle(record: JsonObject, typed: Fields, sent: Fields): Promise<void> {
     const known = this.#id.peek();
     const id = known ?? jsonIntOrNull(record[this.#edited.idKey]);
+    const { fields, doubt } = this.join(this.fields, typed, sent);
     batch(() => {
       this.#id.value = id;
       this.#saved.value = { ...this.#saved.value, ...record };
       if (known === undefined) this.accept(record);
-      this.fill(this.merge(this.fields, typed, sent), sent);
+      this.fill(fields, sent);
     });
+    if (doubt) this.showError(...doubt);
     this.#shown = sent;
-    await this.#draft.settle(this.write(sent), id ?? 0, textOrEmpty(record.updated_at));
+    const version = textOrEmpty(record.updated_at);
+    await this.#draft.settle({ sent: this.write(sent), typed: this.write(typed), id: id ?? 0, version });
     tellLedgerChanged(this);
   }
 
@@ -257,7 +369,7 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
   async #askWhetherNew({ body }: ListedRecord): Promise<boolean | undefined> {
     if (!this.isShown) return undefined;
     return showTwoWayDialog({
-      title: this.nameOf(this.read(body)),
+      title: this.nameOf(this.read(body)) || undefined,
       message: '可能已经保存过，仍要新建吗？',
       cancelLabel: '就是它',
       confirmLabel: '新建',

@@ -29,6 +29,7 @@ export function EventEditorPage(route: EventRoute) {
           <ArrivingContent>
             {state.offersDraft && (
               <DraftRestoreBar
+                name={state.draftName}
                 onRestore={() => state.restoreDraft()}
                 onDiscard={() => state.discardDraft()}
               />

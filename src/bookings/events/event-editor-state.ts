@@ -76,6 +76,10 @@ export class EventEditorState extends RecordEditorState<EventRecord> {
     });
   }
 
+  protected get idOfNewDraft(): string {
+    return 'new';
+  }
+
   protected read(event: JsonObject): EventRecord {
     return readEventRecord(event, this.today);
   }

@@ -100,6 +100,27 @@ export class EventsApi {
     return [...asJsonMapList(standalone), ...(isEarlier ? await this.#fetchEarlierYear(year, today) : [])];
   }
 
+  /** All those that `fetchOrderRecords` leaves out, but for archived events. */
+  async fetchOtherOrderRecords(
+    eventId: number | undefined,
+    date: string,
+    today: string,
+    signal?: AbortSignal,
+  ): Promise<JsonObject[]> {
+    const { events, standalone, earlier_years } = await this.#fetchHome(today, signal);
+    const years = asJsonMapList(earlier_years).map(({ year }) => textOrEmpty(year));
+    const others = asJsonMapList(events).flatMap(({ event_id }) => jsonIntOrNull(event_id) ?? []);
+    const orders = await Promise.all([
+      ...years
+        .filter((year) => eventId !== undefined || year !== date.slice(0, 4))
+        .map((year) => this.#fetchEarlierYear(year, today, signal)),
+      ...others
+        .filter((id) => id !== eventId)
+        .map(async (id) => (await this.#fetchEventPage(id, today, signal)).bookings),
+    ]);
+    return [...(eventId === undefined ? [] : asJsonMapList(standalone)), ...orders.flat()];
+  }
+
   /** Adds an event, or changes the one with that id; gives it as the service keeps it now. */
   async saveEvent(eventId: number | undefined, body: JsonObject, today: string): Promise<JsonObject> {
     const [method, path] = eventId === undefined ? ['POST', 'events'] : ['PUT', `events/${eventId}`];

@@ -57,7 +57,7 @@ export class ExpenseForm extends ScreenState {
         return expenses.map((expense) => ({ id: expense.id, body: writeExpense(expense) }));
       },
       add: (body) => api.saveExpense(undefined, body),
-      change: (id, body, sent) => (sent ? this.#confirm(body, sent) : api.saveExpense(id, body)),
+      change: (_id, body, sent) => this.#confirm(body, sent),
       idOf: (id) => id,
     });
     this.clear();
@@ -164,7 +164,7 @@ export class ExpenseForm extends ScreenState {
       typed,
       shown: this.#shown,
       read: async () => (await this.#api.fetchMoney()).expenses.find((expense) => expense.id === id),
-      write: (merged) => this.#firstSave.change(id, writeExpense(merged)),
+      write: (merged) => this.#api.saveExpense(id, writeExpense(merged)),
     });
   }
 

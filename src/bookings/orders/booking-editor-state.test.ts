@@ -1,10 +1,15 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ApiError, JsonObject } from '../../net/api-error.ts';
 import { testClient } from '../../net/test-client.ts';
-import { deferred, type TestAnswer, type TestPhone } from '../../platform/test-dependencies.ts';
+import {
+  deferred,
+  type TestAnswer,
+  type TestPhone,
+  type TestService,
+} from '../../platform/test-dependencies.ts';
 import { onLedgerChanged, tellLedgerChanged } from '../common/ledger-news.ts';
 import { BookingEditorState, type OrderRoute } from './booking-editor-state.ts';
-import { readOrder, writeDraft } from './order-record.ts';
+import { type OrderFields, readOrder, writeDraft } from './order-record.ts';
 
 /** What the user says when an order may already be there: to add one, that it is this one, or nothing. */
 const user = vi.hoisted(() => ({ asked: [] as unknown[], adds: undefined as boolean | undefined }));
@@ -30,23 +35,31 @@ async function openLedger(orders: JsonObject[] = []) {
     events: [event],
     /** Holds up a save before it arrives. */
     delaySave: undefined as Promise<void> | undefined,
+    delayNames: undefined as Promise<void> | undefined,
     /** Takes the place of the answer to a save. */
     answerSave: undefined as ((reply: TestAnswer) => Promise<TestAnswer>) | undefined,
   };
-  const { client, phone } = await testClient(async ({ method, url, json }) => {
+  const isOfEarlierYear = ({ date }: JsonObject) => String(date).startsWith('2022');
+  const ordersOf = (eventId?: number) =>
+    [...book.values()].filter(({ event_id }) => (event_id ?? undefined) === eventId);
+  const service: TestService = async ({ method, url, json }) => {
     if (!ledger.isReachable) return { fault: 'socket' };
     const path = url.pathname.replace('/api/bookings/', '');
     const id = Number(/^orders\/(\d+)$/.exec(path)?.[1] ?? 0);
     if (path === 'form-options') return { json: { ok: true, events: ledger.events } };
-    const isOfEarlierYear = ({ date }: JsonObject) => String(date).startsWith('2022');
     if (path === 'home') {
-      const standalone = [...book.values()].filter((order) => !isOfEarlierYear(order));
-      const count = book.size - standalone.length;
-      return { json: { ok: true, standalone, earlier_years: count ? [{ year: '2022', count }] : [] } };
+      const standalone = ordersOf().filter((order) => !isOfEarlierYear(order));
+      const earlier_years = ordersOf().some(isOfEarlierYear) ? [{ year: '2022', count: 1 }] : [];
+      return { json: { ok: true, events: ledger.events, standalone, earlier_years } };
     }
-    if (path === 'home/2022')
-      return { json: { ok: true, standalone: [...book.values()].filter(isOfEarlierYear) } };
-    if (path === 'events/12') return { json: { ok: true, event, bookings: [...book.values()] } };
+    if (path === 'home/2022') return { json: { ok: true, standalone: ordersOf().filter(isOfEarlierYear) } };
+    if (path.startsWith('events/')) {
+      return { json: { ok: true, event, bookings: ordersOf(Number(path.split('/')[1])) } };
+    }
+    if (path === 'clients') {
+      await ledger.delayNames;
+      return { json: { ok: true, clients: [...book.values()].map(({ client_cn }) => client_cn) } };
+    }
     if (!path.startsWith('orders')) return { json: { ok: true } };
     if (method === 'GET') return { json: { ok: true, booking: book.get(id) } };
     if (method === 'DELETE') return { json: { ok: book.delete(id) } };
@@ -60,21 +73,32 @@ async function openLedger(orders: JsonObject[] = []) {
     book.set(booking.booking_id, booking);
     const reply = { json: { ok: true, booking } };
     return ledger.answerSave ? ledger.answerSave(reply) : reply;
-  });
+  };
   const opened: string[] = [];
   const recovered: ApiError[] = [];
-  const open = async (route: OrderRoute = {}) => {
-    const app = {
-      api: client,
-      deps: phone.deps,
-      openRoute: (path: string) => void opened.push(path),
-      handleApiErrorWithRecovery: async (error: ApiError) => recovered.push(error) > 0,
+  const startApp = async () => {
+    const { client, phone } = await testClient(service);
+    const open = async (route: OrderRoute = {}) => {
+      const app = {
+        api: client,
+        deps: phone.deps,
+        openRoute: (path: string) => void opened.push(path),
+        handleApiErrorWithRecovery: async (error: ApiError) => recovered.push(error) > 0,
+      };
+      const editor = new BookingEditorState(app, route);
+      await editor.load();
+      return editor;
     };
-    const editor = new BookingEditorState(app, route);
-    await editor.load();
-    return editor;
+    return { phone, open };
   };
-  return { ledger, phone, open, opened, recovered };
+  const { phone, open } = await startApp();
+  /** The app was ended without a word, and begins anew with what the phone had stored. */
+  const restart = async () => {
+    const next = await startApp();
+    for (const key of drafts(phone)) next.phone.storage.values.set(key, phone.storage.values.get(key)!);
+    return next;
+  };
+  return { ledger, phone, open, opened, recovered, restart };
 }
 
 const event = { event_id: 12, title: '漫展', start_date: '2026-05-01', city: '上海' };
@@ -182,26 +206,34 @@ test.each([7, undefined])(
   },
 );
 
-test.each(['at once', 'after the app was closed'])(
+test.each(['at once', 'after the form was left', 'after the app was ended before any answer'])(
   'an order whose answer was lost is not entered twice: tried again %s',
   async (when) => {
-    const { open, phone, ledger } = await openLedger([{ ...furina, event_id: 12 }]);
+    const { open, phone, ledger, restart } = await openLedger([{ ...furina, event_id: 12 }]);
     let editor = await open({ eventId: 12 });
     editor.form.change('client_cn', '甘雨');
-    ledger.answerSave = async () => ({ fault: 'socket' });
-    await editor.save();
-    expect(editor.errorText.value).toContain('网络');
+    const isEnded = when.includes('ended');
+    ledger.answerSave = async () => (isEnded ? new Promise(() => {}) : { fault: 'socket' });
+    if (isEnded) ledger.delayNames = new Promise(() => {});
+    const saving = editor.save();
+    if (isEnded) await vi.advanceTimersByTimeAsync(0);
+    else await saving;
+    expect([ledger.book.size, editor.errorText.value]).toEqual([
+      2,
+      isEnded ? '' : expect.stringContaining('网络'),
+    ]);
     ledger.answerSave = undefined;
+    const app = isEnded ? await restart() : { open, phone };
     if (when !== 'at once') {
-      editor.close();
-      editor = await open({ eventId: 12 });
+      if (!isEnded) editor.close();
+      editor = await app.open({ eventId: 12 });
       editor.restoreDraft();
     }
     editor.form.change('photo_count', '4');
     await editor.save();
     expect(ledger.book.size).toBe(2);
     expect(ledger.book.get(101)).toMatchObject({ client_cn: '甘雨', photo_count: 4 });
-    expect(drafts(phone)).toEqual([]);
+    expect(drafts(app.phone)).toEqual([]);
   },
 );
 
@@ -241,6 +273,78 @@ test.each([
     expect(editor.errorText.value).toBe(adds === undefined ? '还没有保存。' : '');
   },
 );
+
+test.each<[string, JsonObject]>([
+  ['changed in the list', { price_total: 8000 }],
+  ['moved to another event', { event_id: 13, price_total: 8000 }],
+  ['moved to an earlier year', { event_id: null, date: '2022-05-01', price_total: 8000 }],
+])('an order whose answer was lost and that was %s is asked about, and keeps that', async (_, change) => {
+  const old = { booking_id: 3, event_id: 13, client_cn: '甘雨', costume: '常服' };
+  const { open, ledger } = await openLedger([old]);
+  ledger.events = [event, { ...event, event_id: 13 }];
+  const left = await open({ eventId: 12 });
+  left.form.change('client_cn', '甘雨');
+  ledger.answerSave = async () => ({ fault: 'socket' });
+  await left.save();
+  left.close();
+  ledger.answerSave = undefined;
+  // On this phone, where it was seen in the list.
+  const listed = await open({ bookingId: 101 });
+  listed.form.change('note', '改过');
+  await listed.save();
+  ledger.book.set(101, { ...ledger.book.get(101), ...change });
+
+  const editor = await open({ eventId: 12 });
+  editor.restoreDraft();
+  editor.form.change('costume', '礼服');
+  user.adds = false;
+  await editor.save();
+  expect(user.asked).toHaveLength(1);
+  expect([...ledger.book.values()]).toEqual([
+    old,
+    expect.objectContaining({ ...change, note: '改过', costume: '礼服' }),
+  ]);
+});
+
+test('an order whose answer was lost and that is typed in anew is asked about, and stays one', async () => {
+  const { open, ledger, phone } = await openLedger();
+  const left = await open();
+  left.form.change('client_cn', '甘雨');
+  left.form.change('costume', '礼服');
+  ledger.answerSave = async () => ({ fault: 'socket' });
+  await left.save();
+  left.form.change('note', '带伞');
+  left.close();
+  ledger.answerSave = undefined;
+  const editor = await open();
+  editor.form.change('client_cn', '甘雨');
+  editor.form.change('photo_count', '4');
+  user.adds = false;
+  await editor.save();
+  editor.close();
+  expect(user.asked).toHaveLength(1);
+  // What else was typed into the first form belongs to it.
+  const next = await open();
+  next.restoreDraft();
+  await next.save();
+  const whole = { client_cn: '甘雨', costume: '礼服', photo_count: 4, note: '带伞' };
+  expect([...ledger.book.values()]).toEqual([expect.objectContaining(whole)]);
+  expect(drafts(phone)).toEqual([]);
+});
+
+test('an order that never arrived is not taken for one of the same client in another event', async () => {
+  const old = { booking_id: 3, event_id: 13, client_cn: '甘雨' };
+  const { open, ledger } = await openLedger([old]);
+  ledger.events = [event, { ...event, event_id: 13 }];
+  const editor = await open({ eventId: 12 });
+  editor.form.change('client_cn', '甘雨');
+  ledger.answerSave = async () => ({ fault: 'socket' });
+  await editor.save();
+  ledger.answerSave = undefined;
+  ledger.book.delete(101);
+  await editor.save();
+  expect([user.asked, ledger.book.get(3), ledger.book.size]).toEqual([[], old, 2]);
+});
 
 test('words typed after a lost answer are offered next time, though the order has changed by it', async () => {
   const { open, ledger } = await openLedger([furina]);
@@ -370,6 +474,110 @@ test('a draft is offered until it is discarded, and gives way to newer words', a
   expect(drafts(phone)).toEqual([]);
 });
 
+test('a client who could not be saved is offered to the next new order, whoever is saved before', async () => {
+  const { open, phone, ledger } = await openLedger();
+  const fail = async (client: string) => {
+    const editor = await open();
+    editor.form.change('client_cn', client);
+    ledger.isReachable = false;
+    await editor.save();
+    ledger.isReachable = true;
+    editor.close();
+  };
+  await fail('甲');
+  await fail('丙');
+  const second = await open();
+  second.form.change('client_cn', '乙');
+  await second.save();
+  // In the order that it has become, another client would go over this one.
+  expect([second.bookingId, second.offersDraft]).toEqual([100, false]);
+  second.close();
+  // One is typed in once more, the other one brought back.
+  const third = await open();
+  expect(third.draftName).toBe('丙');
+  third.form.change('client_cn', '丙');
+  await third.save();
+  third.close();
+  const fourth = await open();
+  expect(fourth.draftName).toBe('甲');
+  fourth.restoreDraft();
+  await fourth.save();
+  expect([...ledger.book.values()].map(({ client_cn }) => client_cn)).toEqual(['乙', '丙', '甲']);
+  expect([(await open()).offersDraft, drafts(phone)]).toEqual([false, []]);
+});
+
+test('a payment that could not be saved is offered until it is, not once more when it is ticked anew', async () => {
+  const { open, phone, ledger } = await openLedger([{ ...furina, balance: 5000 }]);
+  const left = await open({ bookingId: 7 });
+  left.form.change('balance_received', true);
+  left.form.change('note', '三号馆');
+  left.close();
+  const editor = await open({ bookingId: 7 });
+  editor.form.change('costume', '礼服');
+  await editor.save();
+  expect([editor.offersDraft, editor.draftName]).toEqual([true, '小白']);
+  editor.form.change('balance_received', true);
+  editor.form.change('balance_received_on', '2026-05-02');
+  await editor.save();
+  const paid = { costume: '礼服', balance_received: true, balance_received_on: '2026-05-02' };
+  editor.close();
+  const again = await open({ bookingId: 7 });
+  again.restoreDraft();
+  await again.save();
+  expect(ledger.book.get(7)).toMatchObject({ ...paid, note: '三号馆' });
+  again.close();
+  await vi.runAllTimersAsync();
+  expect(drafts(phone)).toEqual([]);
+});
+
+test.each([7, undefined])('two windows keep their words apart (order %j)', async (bookingId) => {
+  const { open } = await openLedger([furina]);
+  const [one, other] = [await open({ bookingId }), await open({ bookingId })];
+  one.form.change('note', '带伞');
+  other.form.change('costume', '礼服');
+  await vi.advanceTimersByTimeAsync(500);
+  await other.save();
+  // The app is ended: nothing more is written.
+  const next = await open({ bookingId });
+  next.restoreDraft();
+  expect([next.form.all.value.note, next.offersDraft]).toEqual(['带伞', false]);
+});
+
+test('a draft that replaces an order whose answer was lost does not go over it', async () => {
+  const { open, ledger } = await openLedger();
+  const left = await open();
+  left.form.change('client_cn', '甲');
+  left.close();
+  const editor = await open();
+  editor.form.change('client_cn', '乙');
+  ledger.answerSave = async () => ({ fault: 'socket' });
+  await editor.save();
+  ledger.answerSave = undefined;
+  editor.restoreDraft();
+  await editor.save();
+  expect([...ledger.book.values()].map(({ client_cn }) => client_cn)).toEqual(['乙', '甲']);
+  // The first one still waits to be settled, and is not added again.
+  const next = await open();
+  expect(next.draftName).toBe('乙');
+  next.restoreDraft();
+  await next.save();
+  expect(ledger.book.size).toBe(2);
+});
+
+test('older words that an earlier version of the app kept within newer ones are offered after them', async () => {
+  const { open, phone } = await openLedger();
+  const order = (client_cn: string) => writeDraft({ ...readOrder({}), client_cn });
+  const data = { ...order('乙'), earlier: order('甲') };
+  phone.storage.values.set('mini_draft_booking_new-0', JSON.stringify({ version: 'new', data }));
+  for (const client of ['乙', '甲', '']) {
+    const editor = await open();
+    expect(editor.draftName).toBe(client);
+    editor.discardDraft();
+    await vi.advanceTimersByTimeAsync(0);
+    editor.close();
+  }
+});
+
 test('a draft outlives what changes elsewhere, brings back only what was typed, and ends once that is there', async () => {
   const { open, phone, ledger } = await openLedger([{ ...furina, price_total: 30_000, deposit: 10_000 }]);
   const editor = await open({ bookingId: 7 });
@@ -433,6 +641,11 @@ test('saving leaves alone what another phone has changed since the order was ope
   const saved = { price_total: 8000, deposit_received: true, costume: '常服', note: '带反光板' };
   expect(ledger.book.get(7)).toMatchObject(saved);
   expect(editor.form.all.value).toMatchObject({ price_total: '80', note: '带反光板' });
+  // The price that the first save has found there is none that was typed here.
+  ledger.book.set(7, { ...ledger.book.get(7), price_total: 9000 });
+  editor.form.change('note', '带伞');
+  await editor.save();
+  expect(ledger.book.get(7)).toMatchObject({ price_total: 9000, note: '带伞' });
 });
 
 /** Price 300, deposit 100 when the form opened; the other phone has made the price 400 since. */
@@ -457,6 +670,79 @@ test.each<[string, Partial<Record<'deposit' | 'balance' | 'note', string>>, Json
   expect(following.form.all.value.balance).toBe(isTyped ? '180' : 'deposit' in typed ? '350' : '400');
   await saving.save();
   expect(ledger.book.get(7)).toMatchObject({ price_total: 40_000, balance });
+});
+
+const money = { price_total: 30_000, deposit: 10_000, balance: 20_000 };
+const dearer = { price_total: 40_000, balance: 30_000 };
+
+/** What is typed here, what the other phone has saved meanwhile, and what the form shows of both. */
+const tornPayments: [string, Partial<OrderFields>, JsonObject, Partial<OrderFields>][] = [
+  ['尾款', { balance_received: true }, dearer, { balance: '300', balance_received: false }],
+  ['尾款', { price_total: '400' }, { balance_received: true }, { balance: '200', balance_received: true }],
+  [
+    '定金',
+    { deposit_received: true },
+    { deposit: 15_000, balance: 15_000 },
+    { deposit: '150', deposit_received: false, balance: '150' },
+  ],
+  [
+    '定金',
+    { deposit: '150' },
+    { deposit_received: true },
+    { deposit: '100', deposit_received: true, balance: '200' },
+  ],
+];
+
+test.each(['saved', 'shown again', 'brought back'])(
+  'a tick and a changed amount from two phones are never joined unseen: %s',
+  async (way) => {
+    for (const [part, typed, theirs, shown] of tornPayments) {
+      const { open, ledger } = await openLedger([{ ...furina, ...money }]);
+      let editor = await open({ bookingId: 7 });
+      for (const [key, value] of Object.entries({ note: '三号馆', ...typed })) {
+        editor.form.change(key as 'note', value as string);
+      }
+      const changed = { ...furina, ...money, ...theirs, updated_at: 'v2' };
+      ledger.book.set(7, changed);
+      if (way === 'saved') await editor.save();
+      if (way === 'shown again') await editor.follow();
+      if (way === 'brought back') {
+        editor.close();
+        editor = await open({ bookingId: 7 });
+        editor.restoreDraft();
+      }
+      expect(editor.errorText.value).toBe(`${part}刚在别处改过，还没有保存，请核对。`);
+      expect(editor.form.all.value).toMatchObject({ note: '三号馆', ...shown });
+      expect(ledger.book.get(7)).toBe(changed);
+      // Now it was seen.
+      editor.form.change('balance_received', true);
+      await editor.save();
+      expect(editor.errorText.value).toBe('');
+      expect(ledger.book.get(7)).toMatchObject({ note: '三号馆', balance_received: true });
+      editor.close();
+    }
+  },
+);
+
+test('an amount is corrected beside its tick, also after a save whose answer was lost', async () => {
+  const { open, ledger } = await openLedger([{ ...furina, ...money }]);
+  const editor = await open({ bookingId: 7 });
+  editor.form.change('balance_received', true);
+  const answer = deferred<TestAnswer>();
+  ledger.answerSave = () => answer.promise;
+  const saving = editor.save();
+  await vi.advanceTimersByTimeAsync(0);
+  ledger.isReachable = false;
+  answer.resolve({ fault: 'socket' });
+  await saving;
+  ledger.isReachable = true;
+  ledger.answerSave = undefined;
+  editor.form.change('balance', '250');
+  await editor.save();
+  expect([editor.errorText.value, ledger.book.get(7)]).toEqual([
+    '',
+    expect.objectContaining({ balance: 25_000, balance_received: true }),
+  ]);
 });
 
 test('an order opened again while its save is under way holds what was saved', async () => {

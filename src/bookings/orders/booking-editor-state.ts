@@ -11,12 +11,13 @@ import { joinParts } from '../common/join-parts.ts';
 import { RecordEditorState } from '../common/record-editor-state.ts';
 import { ClientNames } from './client-names.ts';
 import { type FormOptions, readFormOptions } from './form-options.ts';
-import { bodyOf, listOrders } from './listed-orders.ts';
+import { bodyOf, listOrders, listOrdersElsewhere } from './listed-orders.ts';
 import { type OrderDetails, readOrderDetails } from './order-details.ts';
 import { OrderForm } from './order-form.ts';
 import { OrderImagesState } from './order-images.ts';
 import {
   type BookingOrderRecord,
+  joinOrder,
   mergeOrder,
   type OrderFields,
   readDraft,
@@ -55,8 +56,8 @@ export class BookingEditorState extends RecordEditorState<OrderFields> {
   readonly options: ReadonlySignal<FormOptions> = this.#options;
 
   constructor(app: OrderScope, route: OrderRoute) {
-    const { bookingId, eventId = 0 } = route;
-    const draft = { kind: 'booking', id: bookingId ?? `new-${eventId}` };
+    const { bookingId, eventId } = route;
+    const draft = { kind: 'booking', id: bookingId ?? idOfNewDraft(eventId) };
     super(app, { kind: 'order', idKey: 'booking_id', id: bookingId, draft });
     this.#app = app;
     this.#route = route;
@@ -73,10 +74,13 @@ export class BookingEditorState extends RecordEditorState<OrderFields> {
   }
 
   /** Of the order as it is kept, not as it is being typed. */
-  readonly title = computed(() => (this.isNew ? '新建单' : this.nameOf(readOrder(this.saved.value))));
+  readonly title = computed(() => {
+    const { client_cn, character_text } = readOrder(this.saved.value);
+    return this.isNew ? '新建单' : joinParts(client_cn || '单子', character_text);
+  });
 
   protected nameOf({ client_cn, character_text }: OrderFields): string {
-    return joinParts(client_cn || '单子', character_text);
+    return joinParts(client_cn, character_text);
   }
 
   /** Where the chosen event takes place; empty without one. */
@@ -95,9 +99,14 @@ export class BookingEditorState extends RecordEditorState<OrderFields> {
     else this.form.restore(fields);
   }
 
+  protected get idOfNewDraft(): string {
+    return idOfNewDraft(this.fields.event_id);
+  }
+
   protected readonly read = readDraft;
   protected readonly write = writeDraft;
   protected override readonly merge = mergeOrder;
+  protected override readonly join = joinOrder;
 
   protected override bodyOf(fields: OrderFields): JsonObject {
     const record = writeOrder(fields);
@@ -135,6 +144,15 @@ export class BookingEditorState extends RecordEditorState<OrderFields> {
 
   protected listRecords(body: JsonObject): Promise<readonly ListedRecord[]> {
     return listOrders(this.#app.api, body, this.today);
+  }
+
+  protected override async hasNamesake(body: JsonObject): Promise<boolean> {
+    const { client_cn } = readOrder(body);
+    return client_cn !== '' && (await this.#api.fetchClientNames(client_cn)).includes(client_cn);
+  }
+
+  protected override listNamesakes(body: JsonObject, signal?: AbortSignal): Promise<readonly ListedRecord[]> {
+    return listOrdersElsewhere(this.#app.api, body, this.today, signal);
   }
 
   protected saveRecord(id: number | undefined, body: JsonObject): Promise<JsonObject> {
@@ -189,6 +207,9 @@ export class BookingEditorState extends RecordEditorState<OrderFields> {
     if (await this.deleteForm()) this.leave();
   }
 }
+
+/** New orders of one event are opened from its page. */
+const idOfNewDraft = (eventId = 0) => `new-${eventId}`;
 
 const routeOfEvent = (eventId: number | undefined) =>
   eventId === undefined ? '/mini-apps/bookings' : `/mini-apps/bookings/events/${eventId}`;

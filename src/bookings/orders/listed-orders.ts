@@ -18,9 +18,23 @@ export async function listOrders(
   today: string,
 ): Promise<ListedRecord[]> {
   const { event_id, date } = readOrder(sent);
-  const orders = await new EventsApi(client).fetchOrderRecords(event_id, date, today);
-  return orders.map((order) => ({
-    id: jsonIntOrNull(order.booking_id) ?? 0,
-    body: bodyOf(writeOrder(readOrder(order))),
-  }));
+  return (await new EventsApi(client).fetchOrderRecords(event_id, date, today)).map(listedOf);
 }
+
+/** Those of the same client that stand anywhere else. */
+export async function listOrdersElsewhere(
+  client: ApiClient,
+  sent: JsonObject,
+  today: string,
+  signal?: AbortSignal,
+): Promise<ListedRecord[]> {
+  const { client_cn, event_id, date } = readOrder(sent);
+  if (!client_cn) return [];
+  const orders = await new EventsApi(client).fetchOtherOrderRecords(event_id, date, today, signal);
+  return orders.filter((order) => readOrder(order).client_cn === client_cn).map(listedOf);
+}
+
+const listedOf = (order: JsonObject): ListedRecord => ({
+  id: jsonIntOrNull(order.booking_id) ?? 0,
+  body: bodyOf(writeOrder(readOrder(order))),
+});

@@ -53,7 +53,11 @@ function Form({ state, fields }: PartProps) {
     <>
       <ArrivingContent>
         {state.offersDraft && (
-          <DraftRestoreBar onRestore={() => state.restoreDraft()} onDiscard={() => state.discardDraft()} />
+          <DraftRestoreBar
+            name={state.draftName}
+            onRestore={() => state.restoreDraft()}
+            onDiscard={() => state.discardDraft()}
+          />
         )}
       </ArrivingContent>
       {state.isNew && <PasteCard state={state} />}

@@ -185,3 +185,42 @@ export function mergeOrder(typed: OrderFields, shown: OrderFields, now: OrderFie
   // One that was agreed before, and not typed here, may have been agreed anew elsewhere.
   return isOwnBalance(shown) ? merged : { ...merged, balance: typed.balance };
 }
+
+type Payment = 'deposit' | 'balance';
+
+const paymentOf = (fields: OrderFields, part: Payment): Partial<OrderFields> => ({
+  [part]: fields[part],
+  [`${part}_received`]: fields[`${part}_received`],
+  [`${part}_received_on`]: fields[`${part}_received_on`],
+});
+
+/** The same without what was typed of the deposit; a balance that followed it follows back. */
+function withoutDeposit(typed: OrderFields, shown: OrderFields): OrderFields {
+  const rest = { ...typed, ...paymentOf(shown, 'deposit') };
+  if (isOwnBalance(typed)) return rest;
+  const open = typed.price_total === shown.price_total ? undefined : openBalance(rest);
+  return { ...rest, balance: open === undefined ? shown.balance : formatCentsAsYuan(open) };
+}
+
+/**
+ * The same for the form and the service. A tick says that the amount beside it has come in: where one phone has ticked
+ * and the other one changed the amount, money would be owed nowhere. That payment stays as it is `now`, and the user
+ * has to look at it first.
+ */
+export function joinOrder(typed: OrderFields, shown: OrderFields, now: OrderFields) {
+  const isTorn = (part: Payment, merged: OrderFields) =>
+    [typed, now].some(
+      (side) =>
+        side[`${part}_received`] !== shown[`${part}_received`] &&
+        parseAmountToCents(side[part]) !== parseAmountToCents(merged[part]),
+    );
+  const isDepositTorn = isTorn('deposit', mergeOrder(typed, shown, now));
+  const mine = isDepositTorn ? withoutDeposit(typed, shown) : typed;
+  const merged = mergeOrder(mine, shown, now);
+  const isBalanceTorn = isTorn('balance', merged);
+  const fields = isBalanceTorn ? { ...merged, ...paymentOf(now, 'balance') } : merged;
+  const torn = [...(isDepositTorn ? ['定金'] : []), ...(isBalanceTorn ? ['尾款'] : [])].join('和');
+  if (!torn) return { fields };
+  const field: Payment = isDepositTorn ? 'deposit' : 'balance';
+  return { fields, doubt: [`${torn}刚在别处改过，还没有保存，请核对。`, field] as const };
+}

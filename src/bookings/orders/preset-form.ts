@@ -131,7 +131,7 @@ export class PresetForm extends ScreenState {
         const now = (await this.#api.fetchPresets()).find((preset) => preset.id === id);
         return now && typedFieldsOf(now);
       },
-      write: (merged) => this.#firstSave.change(id, writePreset(merged)),
+      write: (merged) => this.#api.savePreset(id, writePreset(merged)),
     });
   }
 }

@@ -1,8 +1,9 @@
 import type { ReadonlySignal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
 import { type AppScope, useAppScope } from '../../app-scope.ts';
-import { formatMonthDayWeekday } from '../../state/days.ts';
+import { dayKeyYmd, formatMonthDayWeekday } from '../../state/days.ts';
 import type { SaveState } from '../../state/save-queue.ts';
+import { savesEnded } from '../../state/saves-under-way.ts';
 import { SessionMemory } from '../../state/session-memory.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
 import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
@@ -13,6 +14,7 @@ import { showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
 import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
 import type { LedgerEvent } from '../common/ledger-event.ts';
 import type { ListedOrder } from '../common/listed-order.ts';
+import { EventsApi } from '../events/events-api.ts';
 import css from './auto-schedule.module.css';
 import { AutoScheduleState } from './auto-schedule-state.ts';
 import { GuestsStep } from './guests-step.tsx';
@@ -34,14 +36,20 @@ function draftsOf({ api, session }: Pick<AppScope, 'api' | 'session'>, eventId: 
 
 /** Opens "自动排时" for an event and its orders; true when times were written into the orders. */
 export async function openAutoScheduleSheet(
-  app: Pick<AppScope, 'api' | 'session'>,
+  app: Pick<AppScope, 'api' | 'deps' | 'session'>,
   event: LedgerEvent,
   bookings: ReadonlySignal<readonly ListedOrder[]>,
   initialDay: string,
 ): Promise<boolean> {
   const api = new ScheduleApi(app.api);
   const drafts = draftsOf(app, event.id);
-  const create = () => new AutoScheduleState({ api, drafts, event, bookings, initialDay });
+  const fetchBookings = async (signal?: AbortSignal) => {
+    const ids = bookings.peek().map(({ id }) => id);
+    await savesEnded(app.api, 'order', ids);
+    const today = dayKeyYmd(app.deps.clock.now());
+    return (await new EventsApi(app.api).fetchEvent(event.id, today, signal)).orders;
+  };
+  const create = () => new AutoScheduleState({ api, drafts, event, bookings, fetchBookings, initialDay });
   const changed = await showStyledBottomSheet<boolean>(
     (close) => <AutoScheduleSheet create={create} close={close} />,
     { testId: 'as-sheet' },

@@ -1,5 +1,5 @@
 import { signal } from '@preact/signals';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { JsonObject } from '../../net/api-error.ts';
 import { deferred, type TestAnswer, type TestService } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
@@ -53,9 +53,17 @@ async function openSheet(answers: Record<string, TestService> = {}) {
   const api = new ScheduleApi(app.api);
   const drafts = new ScheduleDrafts(api, 9, () => true);
   const bookings = signal(orders);
+  /** What the page behind the sheet shows once it has loaded again. */
+  const service = { orders };
+  onTestFinished(
+    onLedgerChanged(() => {
+      bookings.value = service.orders;
+    }),
+  );
   const open = async () => {
     const event = readLedgerEvent({ event_id: 9, dates: days });
-    const state = new AutoScheduleState({ api, drafts, event, bookings, initialDay: 'all' });
+    const fetchBookings = async () => service.orders;
+    const state = new AutoScheduleState({ api, drafts, event, bookings, fetchBookings, initialDay: 'all' });
     await state.loadDraft();
     return state;
   };
@@ -63,7 +71,7 @@ async function openSheet(answers: Record<string, TestService> = {}) {
     phone.requests
       .filter(({ url, method }) => method !== 'GET' && url.pathname.endsWith(action))
       .map(({ json }) => json as JsonObject);
-  return { state: await open(), open, sent, stored, bookings };
+  return { state: await open(), open, sent, stored, bookings, service };
 }
 
 const settle = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
@@ -241,9 +249,13 @@ test('a preview of slots that have changed since is not shown', async () => {
 
 test('times are written once; a lost answer still makes the others load again', async () => {
   const answers: TestAnswer[] = [{ status: 502, json: {} }, { json: { ok: true, updated: [1] } }];
-  const { state, sent } = await openSheet({
+  const { state, sent, service } = await openSheet({
     'POST preview': () => ({ json: { ok: true, ...arrangement } }),
-    'POST apply': () => answers.shift()!,
+    'POST apply': () => {
+      const [first, ...others] = orders;
+      service.orders = [{ ...first!, startTime: '10:00', endTime: '10:20' }, ...others];
+      return answers.shift()!;
+    },
   });
   const changed = vi.fn();
   const forget = onLedgerChanged(changed);
@@ -259,6 +271,26 @@ test('times are written once; a lost answer still makes the others load again', 
   expect(said).toEqual(['请求失败（502），请稍后重试。', '已写入 1 单的时间']);
   forget();
 });
+
+test.each(['comes back', 'confirms'])(
+  'a time agreed on another phone is not written over: who %s',
+  async (way) => {
+    const { state, sent, service } = await openSheet({
+      'POST preview': () => ({ json: { ok: true, ...arrangement } }),
+      'POST apply': () => ({ json: { ok: true, updated: [1] } }),
+    });
+    await state.runPreview();
+    await state.comeBack();
+    expect(state.preview.value).toBeDefined();
+    service.orders = orders.map((order) => (order.id === 1 ? { ...order, startTime: '16:00' } : order));
+    if (way === 'confirms') expect(await state.applyPreview()).toBe(false);
+    else await state.comeBack();
+    expect([state.preview.value, sent('apply')]).toEqual([undefined, []]);
+    expect(state.plan.guests.value[0]!.order.startTime).toBe('16:00');
+    await state.runPreview();
+    expect(await state.applyPreview()).toBe(true);
+  },
+);
 
 test('a template whose answer was lost is kept once, also beside one that looks like it', async () => {
   const template = (template_id: number) => ({ template_id, name: '上午', slots });

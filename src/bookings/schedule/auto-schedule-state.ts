@@ -1,6 +1,7 @@
 import { batch, computed, type ReadonlySignal, type Signal, signal } from '@preact/signals';
 import { ApiError } from '../../net/api-error.ts';
 import type { FirstSave } from '../../state/first-save.ts';
+import { onChange } from '../../state/on-change.ts';
 import { generalFailure } from '../../state/page-state.ts';
 import type { SaveState } from '../../state/save-queue.ts';
 import { ScreenState } from '../../state/screen-state.ts';
@@ -23,6 +24,8 @@ interface AutoScheduleOptions {
   readonly event: LedgerEvent;
   /** The event's orders as they are now: other phones add to them while the sheet is open. */
   readonly bookings: ReadonlySignal<readonly ListedOrder[]>;
+  /** Asks the service for them. */
+  readonly fetchBookings: (signal?: AbortSignal) => Promise<readonly ListedOrder[]>;
   /** The day to begin with; any other text takes the first. */
   readonly initialDay: string;
 }
@@ -47,6 +50,8 @@ export class AutoScheduleState extends ScreenState {
   readonly #selectedTemplateId = signal<number | undefined>(undefined);
   readonly selectedTemplateId: ReadonlySignal<number | undefined> = this.#selectedTemplateId;
   readonly #newTemplates: FirstSave<SlotTemplate>;
+  /** The orders that were shown when it was asked for. */
+  #arranged: readonly ListedOrder[] = [];
   /** How many other arrangements were asked for since the first. */
   #variant = 0;
 
@@ -66,6 +71,7 @@ export class AutoScheduleState extends ScreenState {
     this.#newTemplates = saveNewTemplates(options.api);
     // With many guests the line for errors is far from most buttons.
     this.register(this.errorText.subscribe((message) => showSnackMessage(message)));
+    this.register(onChange(options.bookings, (orders) => this.#followOrders(orders)));
   }
 
   readonly saveState = computed<SaveState | 'invalid'>(() => {
@@ -77,10 +83,14 @@ export class AutoScheduleState extends ScreenState {
     () => !this.#loading.value && this.plan.slots.value.length > 0 && this.plan.hasGuests.value,
   );
 
-  /** Orders that take place on the day, or on no day yet. */
   get ordersForDay(): readonly ListedOrder[] {
+    return this.#ofDay(this.#options.bookings.value);
+  }
+
+  /** Those that take place on the day, or on no day yet. */
+  #ofDay(orders: readonly ListedOrder[]): readonly ListedOrder[] {
     const days = ['', this.#selectedDay.value];
-    return this.#options.bookings.value.filter((order) => !isCancelled(order) && days.includes(order.date));
+    return orders.filter((order) => !isCancelled(order) && days.includes(order.date));
   }
 
   async loadDraft(): Promise<void> {
@@ -149,19 +159,48 @@ export class AutoScheduleState extends ScreenState {
       const avoid = another && shown?.isComplete ? slotsByGuest(shown) : undefined;
       const seed = another ? this.#variant + 1 : 0;
       const request = { ...this.#draft(), seed, ...(avoid && { avoid }) };
+      const arranged = this.ordersForDay;
       const reply = await this.newest('preview', (signal) =>
         this.#options.api.previewAutoSchedule(this.#options.event.id, request, signal),
       );
       if (!reply) return;
       this.#variant = seed;
+      this.#arranged = arranged;
       this.#preview.value = reply;
     });
   }
 
-  /** The user is back: another phone may have planned the same day. */
+  /** The user is back: another phone may have planned the same day, or agreed on a time. */
   async comeBack(): Promise<void> {
     if (this.busy.peek() || this.#loading.peek()) return;
-    this.#showNews(await this.newestIfAny('draft', this.#fetchNews));
+    const { bookings, fetchBookings } = this.#options;
+    const [draft, orders] = await Promise.all([
+      this.newestIfAny('draft', this.#fetchNews),
+      this.newestIfAny('orders', fetchBookings),
+    ]);
+    this.#showNews(draft);
+    // The page behind this sheet shows them too.
+    if (orders && JSON.stringify(orders) !== JSON.stringify(bookings.peek())) tellLedgerChanged();
+  }
+
+  #followOrders(orders: readonly ListedOrder[]): void {
+    this.plan.showOrders(orders);
+    const preview = this.#preview.peek();
+    if (preview && !this.#isFor(preview, orders)) this.#dropPreview();
+  }
+
+  /** Whether the arrangement was made of these orders. Some may have got its times: an answer was lost. */
+  #isFor({ appointments }: SchedulePreview, orders: readonly ListedOrder[]): boolean {
+    const timeOf = ({ date, startTime, endTime }: ListedOrder) => `${date} ${startTime} ${endTime}`;
+    const before = new Map(this.#arranged.map((order) => [order.id, timeOf(order)]));
+    const day = this.#selectedDay.peek();
+    const given = new Map(appointments.map((guest) => [guest.id, timeOf({ ...guest, date: day })]));
+    const now = this.#ofDay(orders);
+    // A new one without a time takes nobody's.
+    const isKnown = (order: ListedOrder) =>
+      [before.get(order.id), given.get(order.id)].includes(timeOf(order)) ||
+      (!before.has(order.id) && !order.startTime);
+    return this.#arranged.every(({ id }) => now.some((order) => order.id === id)) && now.every(isKnown);
   }
 
   /** An arrangement is made of what the day holds now: another phone may have changed it. */
@@ -185,8 +224,12 @@ export class AutoScheduleState extends ScreenState {
     const preview = this.#preview.value;
     if (!preview) return Promise.resolve(false);
     return this.#act('apply', async () => {
-      const { api, event } = this.#options;
+      const { api, event, fetchBookings } = this.#options;
       try {
+        if (!this.#isFor(preview, await fetchBookings())) {
+          this.#dropPreview();
+          throw new ApiError(0, 'arrived', '有单子刚在别处改过，请重新分配。');
+        }
         showSnackMessage(`已写入 ${await api.applyAutoSchedule(event.id, preview)} 单的时间`);
       } finally {
         // A lost answer does not say that nothing was written.

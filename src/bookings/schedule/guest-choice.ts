@@ -1,9 +1,9 @@
-import { type ReadonlySignal, signal } from '@preact/signals';
+import { type ReadonlySignal, type Signal, signal } from '@preact/signals';
 import type { ListedOrder } from '../common/listed-order.ts';
 
 /** An order of the day: whether its guest takes part, and which slots suit. Each redraws alone. */
 export class GuestChoice {
-  readonly order: ListedOrder;
+  readonly #order: Signal<ListedOrder>;
   /** How the service names the guest among the choices. */
   readonly key: string;
   readonly #included = signal(true);
@@ -13,10 +13,20 @@ export class GuestChoice {
   readonly picks: ReadonlySignal<readonly number[]> = this.#picks;
 
   constructor(order: ListedOrder, included: boolean, picks: readonly number[]) {
-    this.order = order;
+    this.#order = signal(order);
     this.key = String(order.id);
     this.#included.value = included;
     this.#picks.value = picks;
+  }
+
+  get order(): ListedOrder {
+    return this.#order.value;
+  }
+
+  /** The order as it has become elsewhere. */
+  showOrder(order: ListedOrder): void {
+    // Each new reading would redraw all guests.
+    if (JSON.stringify(order) !== JSON.stringify(this.#order.peek())) this.#order.value = order;
   }
 
   /** Takes over what another reading of the same guest says: whoever shows this one goes on. */

@@ -1,5 +1,6 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import { parseCount } from '../../state/typed-count.ts';
+import type { ListedOrder } from '../common/listed-order.ts';
 import {
   allSlots,
   type ClockSlot,
@@ -52,6 +53,14 @@ export class SlotPlan {
       this.#slots.value = slots;
       this.#guests.value = guests.map((guest) => known.get(guest.key)?.follow(guest) ?? guest);
       if (!this.#genTouched) this.#resetGenerator();
+    });
+  }
+
+  /** The guests' orders as they have become elsewhere. */
+  showOrders(orders: readonly ListedOrder[]): void {
+    const guests = new Map(this.#guests.peek().map((guest) => [guest.key, guest]));
+    batch(() => {
+      for (const order of orders) guests.get(String(order.id))?.showOrder(order);
     });
   }
 

@@ -77,6 +77,28 @@ test('only what changes an order waits for a form that is saving it', async () =
   expect(sent('complete')).toHaveLength(2);
 });
 
+test('a balance that another phone has changed is shown, not ticked off', async () => {
+  const { state, sent, phone } = await openTasks();
+  const order = { booking_id: 1, balance: 20_000 };
+  const balance = readTask({ key: 'balance-1', kind: 'balance', booking_id: 1, booking: order });
+  const { service } = phone;
+  let now = 30_000;
+  phone.service = (request) =>
+    request.url.pathname.endsWith('/orders/1')
+      ? { json: { ok: true, booking: { ...order, balance: now } } }
+      : service(request);
+  await state.completeTask(balance);
+  expect([sent('complete'), said[0]!.text, state.pendingKeys.value.size]).toEqual([
+    [],
+    '尾款已改为 ¥300，请核对后再勾选。',
+    0,
+  ]);
+  now = 20_000;
+  void state.completeTask(balance);
+  await settle();
+  expect(sent('complete')).toEqual([{ kind: 'balance', booking_id: 1, today: '2026-05-01' }]);
+});
+
 test('taking back works after the page was left', async () => {
   const { state, sent } = await openTasks();
   void state.completeTask(shoot);

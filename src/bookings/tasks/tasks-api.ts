@@ -1,8 +1,11 @@
 import type { ApiClient } from '../../net/api-client.ts';
-import type { JsonObject } from '../../net/api-error.ts';
+import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, jsonIntOrNull } from '../../net/json.ts';
+import { formatCentsAsYuan } from '../../state/money.ts';
 import { savesEnded } from '../../state/saves-under-way.ts';
+import { type ListedOrder, readListedOrder } from '../common/listed-order.ts';
 import type { ListedTodo } from '../common/listed-todo.ts';
+import { OrdersApi } from '../orders/orders-api.ts';
 import { readTaskList, type Task, type TaskList } from './task.ts';
 
 const root = '/api/app/v1/bookings';
@@ -28,13 +31,21 @@ export class TasksApi {
   }
 
   /** Ticks the task off; gives the request that takes it back. */
-  async completeTask({ kind, orderId, todo }: Task, today: string): Promise<() => Promise<unknown>> {
+  async completeTask({ kind, order, orderId, todo }: Task, today: string): Promise<() => Promise<unknown>> {
     await savesEnded(this.client, 'order', [orderId]);
+    if (kind === 'balance' && order) await this.#checkBalance(order, orderId);
     const body = todo ? { kind, todo_id: todo.id } : { kind, booking_id: orderId, today };
     const reply = await this.client.requestJson('POST', `${root}/tasks/complete`, { body });
     // As it came: the service compares it with what the order has become.
     const undo = asJsonMap(reply.undo);
     return () => this.client.requestJson('POST', `${root}/tasks/undo`, { body: undo });
+  }
+
+  /** A tick names no amount: what another phone has made of it meanwhile would count as paid, unseen. */
+  async #checkBalance({ balance }: ListedOrder, orderId: number): Promise<void> {
+    const now = readListedOrder(await new OrdersApi(this.client).fetchOrder(orderId)).balance;
+    if (now === balance) return;
+    throw new ApiError(0, 'arrived', `尾款已改为 ¥${formatCentsAsYuan(now)}，请核对后再勾选。`);
   }
 
   /** Adds a to-do, or changes the one with that id; gives the id where the service tells it. */

@@ -132,7 +132,7 @@ export class TodoEditorState extends ScreenState {
         const now = (await this.#fetchTodos()).find((todo) => todo.id === id);
         return now && writeTodo(now);
       },
-      write: (merged) => this.#firstSave.change(id, merged),
+      write: (merged) => this.#options.tasks.saveTodo(id, merged),
     });
   }
 

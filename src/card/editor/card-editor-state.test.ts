@@ -54,7 +54,7 @@ test('words typed while saves fail and the page is left all arrive, or are offer
   editor.close();
   first.resolve();
   await vi.advanceTimersByTimeAsync(700);
-  expect([config(1), drafts()]).toEqual([{ title: '一', text: '' }, ['mini_draft_creator_card']]);
+  expect([config(1), drafts().length]).toEqual([{ title: '一', text: '' }, 1]);
 
   const again = await open();
   expect([again.saves.isOffered.value, again.blockById(1)?.config.text]).toEqual([true, '']);
@@ -66,6 +66,27 @@ test('words typed while saves fail and the page is left all arrive, or are offer
     [],
     false,
   ]);
+});
+
+test('a save in one window leaves the words that another one could not save', async () => {
+  const openWindow = async (values?: Map<string, string>) => {
+    const window = await openService();
+    if (values) Object.assign(window.phone.storage, { values });
+    return { ...window, editor: await window.open() };
+  };
+  const one = await openWindow();
+  const { values } = one.phone.storage;
+  const other = await openWindow(values);
+  one.faults.push('unheard', 'unheard');
+  one.editor.queueBlockChange(1, { config: { title: '一' } });
+  await vi.advanceTimersByTimeAsync(700);
+  other.editor.queueBlockChange(1, { config: { text: '二' } });
+  await vi.advanceTimersByTimeAsync(700);
+  const next = await openWindow(values);
+  expect([other.config(1).text, next.editor.saves.isOffered.value]).toEqual(['二', true]);
+  next.editor.saves.restore();
+  await vi.advanceTimersByTimeAsync(700);
+  expect([next.config(1).title, next.drafts()]).toEqual(['一', []]);
 });
 
 test('words that waited when the editor was left go out once there is a network', async () => {

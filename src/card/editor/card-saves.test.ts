@@ -2,22 +2,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, asStringList } from '../../net/json.ts';
 import { isSameValue } from '../../state/merge-rows.ts';
+import { dice } from '../../test-dice.ts';
 import { BlockEditorState } from './blocks/block-editor-state.ts';
 import { openService } from './test-card.ts';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
-
-/** The same numbers from 0 to 1 for the same start. */
-function dice(start: number): () => number {
-  let state = start * 7919;
-  const next = () => {
-    state = (state * 1103515245 + 12345) % 2147483648;
-    return state / 2147483648;
-  };
-  for (let warm = 0; warm < 5; warm++) next();
-  return next;
-}
 
 /** An editor on a line where each answer takes its time, and many requests or their answers are lost. */
 async function openOnBadLine(roll: () => number) {

@@ -3,7 +3,8 @@ import { ApiError, fateOf, type JsonObject } from '../../net/api-error.ts';
 import { jsonIntOrNull } from '../../net/json.ts';
 import type { Session } from '../../net/session.ts';
 import type { AppDependencies } from '../../platform/dependencies.ts';
-import { MiniAppDraftStore } from '../../state/draft-store.ts';
+import type { SecureStorage } from '../../platform/secure-storage.ts';
+import { MiniAppDraftStore, newFormId, readLeftDrafts, replaceLeftDraft } from '../../state/draft-store.ts';
 import { tellCardChanged } from '../service/card-news.ts';
 import { readChanges, writeChanges } from './card-changes.ts';
 import type { CardPart } from './change-layer.ts';
@@ -44,6 +45,8 @@ export function splitCardPagePatch({ headline, bio, ...header }: JsonObject): Js
 export class CardSaves extends ChangedCard {
   readonly #api: CreatorApi;
   readonly #lifecycle: AppDependencies['lifecycle'];
+  readonly #storage: SecureStorage;
+  /** For the words of this window alone. */
   readonly #draft: MiniAppDraftStore;
   readonly #session: Session;
   readonly #undo: () => void;
@@ -77,14 +80,15 @@ export class CardSaves extends ChangedCard {
 
   constructor(
     api: CreatorApi,
-    deps: Pick<AppDependencies, 'secureStorage' | 'lifecycle' | 'network'>,
+    deps: Pick<AppDependencies, 'clock' | 'lifecycle' | 'network' | 'random' | 'secureStorage'>,
     session: Session,
   ) {
     super();
     this.#api = api;
     this.#lifecycle = deps.lifecycle;
     this.#session = session;
-    this.#draft = new MiniAppDraftStore(deps, 'creator', 'card', 'v1');
+    this.#storage = deps.secureStorage;
+    this.#draft = new MiniAppDraftStore(deps, 'creator', newFormId(deps, 'card'), 'v1');
     const undo = [
       deps.lifecycle.onPaused(() => void this.flush()),
       deps.network.onBack(() => void this.#sendLeftOver()),
@@ -104,7 +108,7 @@ export class CardSaves extends ChangedCard {
 
   /** The editor opens: what could not be saved before is offered now. */
   async open(): Promise<void> {
-    const stored = this.#draft.load();
+    const stored = this.#isDraftRead ? [] : readLeftDrafts(this.#storage, 'creator', 'card', 'v1');
     // The last words of the editor before may still be on their way.
     await this.#turn;
     batch(() => {
@@ -112,15 +116,19 @@ export class CardSaves extends ChangedCard {
       this.#failed.value = new Set();
     });
     if (this.#isDraftRead) return;
-    const left = Object.entries((await stored) ?? {});
+    const drafts = (await stored).filter(({ key }) => key !== this.#draft.key);
     this.#isDraftRead = true;
     batch(() => {
-      for (const [key, changes] of left) {
+      // The newest words last: they go over the others.
+      for (const [key, changes] of drafts.toReversed().flatMap(({ data }) => Object.entries(data))) {
         const part = partOf(key);
         if (part !== undefined) this.offered.add(part, readChanges(changes));
       }
       this.#dropKnown();
     });
+    // They have a new place first: the app may end between the two.
+    await this.#draft.flush();
+    for (const draft of drafts) void replaceLeftDraft(this.#storage, draft);
   }
 
   override take(data: CardEditorData, mark: number): void {
@@ -349,8 +357,7 @@ export class CardSaves extends ChangedCard {
     const parts = this.unsent;
     const draft = Object.fromEntries([...parts].map(([part, changes]) => [part, writeChanges(changes)]));
     if (parts.size > 0) this.#draft.saveSoon(draft);
-    // Before it was read, nobody knows what the last run has left there.
-    else if (this.#isDraftRead) void this.#draft.clear();
+    else void this.#draft.clear();
   }
 }
 

@@ -3,6 +3,7 @@ import type { AppScope } from '../../app-scope.ts';
 import { onMembershipChange } from '../../billing/on-membership-change.ts';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { asJsonMapList, textOrEmpty } from '../../net/json.ts';
+import type { LeftDraft } from '../../state/draft-store.ts';
 import { FormDraft } from '../../state/form-draft.ts';
 import { noteSave, savesEnded } from '../../state/saves-under-way.ts';
 import { recoverInForm } from '../../state/screen-recovery.ts';
@@ -50,7 +51,7 @@ export class ShootPlanEditorState extends QueuePageState<ShootPlan> implements O
   readonly #app: PlanScope;
   readonly #api: PlansApi;
   readonly #draft: FormDraft;
-  #stored: JsonObject | undefined;
+  #stored: readonly LeftDraft[] = [];
   #revision: number | undefined;
   /** What the service had when the form was last filled or saved. */
   readonly #shown = signal<PlanFields>(readPlanFields({}));
@@ -128,7 +129,7 @@ export class ShootPlanEditorState extends QueuePageState<ShootPlan> implements O
     // Typed words stay: saving them tells whether somebody else was first. And an answer may be older than a save.
     if (before === undefined || (!this.isDirty.peek() && plan.revision >= before))
       this.#show(plan, this.#stored);
-    this.#stored = undefined;
+    this.#stored = [];
     this.polish.show(plan.polished);
     this.#findColours(plan);
   }
@@ -138,7 +139,7 @@ export class ShootPlanEditorState extends QueuePageState<ShootPlan> implements O
   }
 
   /** Fills the form with what the service has. */
-  #show({ fields, revision }: ShootPlan, stored?: JsonObject): void {
+  #show({ fields, revision }: ShootPlan, stored?: readonly LeftDraft[]): void {
     this.#revision = revision;
     this.#isOutdated.value = false;
     this.#unanswered.value = [];
@@ -230,10 +231,7 @@ export class ShootPlanEditorState extends QueuePageState<ShootPlan> implements O
     this.showError('');
     this.#shown.value = sent;
     this.#changePlan({ fields: sent, revision: this.#revision });
-    // Saving is no answer to the question what is to become of older words.
-    const offered = this.#draft.offered.peek();
-    await this.#draft.settle(draftOf(sent), this.queueId, draftVersion);
-    if (offered) this.#draft.offer(offered);
+    await this.#draft.settle({ sent: draftOf(sent), id: this.queueId, version: draftVersion });
     this.#dropKnownDrafts();
   }
 
@@ -264,10 +262,8 @@ export class ShootPlanEditorState extends QueuePageState<ShootPlan> implements O
     await this.run(
       async () => {
         const plan = await this.#api.fetchShootPlan(this.queueId, this.closed);
-        const body = this.body;
-        const over = writePlanFields(this.#shown.peek());
+        this.#draft.setAside();
         this.replace(plan);
-        this.#draft.offer({ ...body, new_prop: '', over });
         this.#show(plan);
       },
       recoverInForm(this, this.recover),

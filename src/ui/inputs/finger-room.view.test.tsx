@@ -51,7 +51,9 @@ test('a finger beside a tag finds the nearest one', () => {
 });
 
 test('who wants a draft back does not throw it away', () => {
-  const view = showView(<DraftRestoreBar onRestore={nothing} onDiscard={nothing} />);
+  const view = showView(
+    <DraftRestoreBar name={'初音未来'.repeat(20)} onRestore={nothing} onDiscard={nothing} />,
+  );
   const answers = [...view.querySelectorAll('button')];
   const hits = answers.map((answer) => {
     const { x, y, width, height } = answer.getBoundingClientRect();

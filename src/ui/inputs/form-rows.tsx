@@ -184,11 +184,18 @@ export function DropDownField<T>({ value, onSelect, label, testId, ...props }: D
   );
 }
 
+interface DraftRestoreBarProps {
+  /** Whose words they are, as far as that is known. */
+  readonly name?: string;
+  readonly onRestore: () => void;
+  readonly onDiscard: () => void;
+}
+
 /** Offers what was typed before and never saved. */
-export function DraftRestoreBar({ onRestore, onDiscard }: { onRestore: () => void; onDiscard: () => void }) {
+export function DraftRestoreBar({ name, onRestore, onDiscard }: DraftRestoreBarProps) {
   return (
     <div class={css.draft} role="status" data-testid="draft-bar">
-      <span class={css.draftText}>有未保存的修改</span>
+      <span class={css.draftText}>有未保存的修改{name && `：${name}`}</span>
       <span class={css.draftAnswers}>
         <TextLinkButton label="恢复" weight={800} testId="draft-restore" onTap={onRestore} />
         <TextLinkButton label="丢弃" weight={800} testId="draft-discard" onTap={onDiscard} />

@@ -37,7 +37,7 @@ export default function Forms() {
   };
   return (
     <States>
-      <DraftRestoreBar onRestore={nothing} onDiscard={nothing} />
+      <DraftRestoreBar name="小白 · 初音未来" onRestore={nothing} onDiscard={nothing} />
       <div>
         <FieldGroup label="标题">
           <AppTextInput value={text} hint="例如：买胶带、给小白发精修" />

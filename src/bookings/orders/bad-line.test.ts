@@ -1,0 +1,127 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { JsonObject } from '../../net/api-error.ts';
+import { testClient } from '../../net/test-client.ts';
+import type { TestService } from '../../platform/test-dependencies.ts';
+import { dice } from '../../test-dice.ts';
+import { BookingEditorState, type OrderRoute } from './booking-editor-state.ts';
+
+/** The client whose order is being saved: the user knows which one it is. */
+const user = vi.hoisted(() => ({ client: '' }));
+vi.mock('../../ui/layers/dialogs.tsx', () => ({
+  showTwoWayDialog: async ({ title }: { title: string }) => title !== user.client,
+}));
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+/** An order book that loses every third save or its answer, and a phone whose app may be ended at any time. */
+async function openBadLine(roll: () => number) {
+  const book = new Map<number, JsonObject>();
+  const line = { isBad: true };
+  const events = [{ event_id: 12 }, { event_id: 13 }];
+  const ordersOf = (id: number) => [...book.values()].filter(({ event_id }) => event_id === id);
+  const service: TestService = ({ method, url, json }) => {
+    const [kind, place] = url.pathname.replace('/api/bookings/', '').split('/');
+    const id = Number(place ?? 0);
+    if (kind === 'events') return { json: { ok: true, event: events[0], bookings: ordersOf(id) } };
+    if (kind === 'clients') return { json: { ok: true, clients: clients() } };
+    if (method === 'GET') return { json: { ok: true, events, booking: book.get(id) } };
+    const fate = line.isBad ? roll() : 1;
+    if (fate < 0.15) return { fault: 'socket' };
+    const booking = { ...book.get(id), ...(json as JsonObject), booking_id: id || 100 + book.size };
+    book.set(booking.booking_id, booking);
+    return fate < 0.4 ? { fault: 'socket' } : { json: { ok: true, booking } };
+  };
+  const clients = () => [...book.values()].map(({ client_cn }) => client_cn);
+  let app = await testClient(service);
+  const drafts = () => [...app.phone.storage.values].filter(([key]) => key.startsWith('mini_draft'));
+  const open = async (route: OrderRoute = { eventId: 12 }) => {
+    const { client: api, phone } = app;
+    const scope = {
+      api,
+      deps: phone.deps,
+      openRoute: () => {},
+      handleApiErrorWithRecovery: async () => true,
+    };
+    const editor = new BookingEditorState(scope, route);
+    await editor.load();
+    return editor;
+  };
+  const restart = async () => {
+    const left = drafts();
+    app = await testClient(service);
+    for (const [key, text] of left) app.phone.storage.values.set(key, text);
+  };
+  return { book, clients, drafts, line, open, restart };
+}
+
+const save = async (editor: BookingEditorState) => {
+  user.client = editor.form.all.value.client_cn;
+  await editor.save();
+};
+
+/** The form is left, or the app ended: what a closing form writes is too late then. */
+async function leave(editor: BookingEditorState, isEnded: boolean, restart: () => Promise<void>) {
+  await vi.advanceTimersByTimeAsync(500);
+  if (isEnded) await restart();
+  editor.close();
+}
+
+/** The line is good again, and the user takes back whatever is offered. */
+async function saveOffered(open: () => Promise<BookingEditorState>) {
+  for (let isOffered = true; isOffered; ) {
+    const editor = await open();
+    isOffered = editor.offersDraft;
+    editor.restoreDraft();
+    if (isOffered) await save(editor);
+    editor.close();
+  }
+}
+
+const starts = Array.from({ length: 150 }, (_, start) => start + 1);
+
+test('on a bad line every client who was typed in is in the book in the end, once', async () => {
+  for (const start of starts) {
+    const roll = dice(start);
+    const { book, clients, drafts, line, open, restart } = await openBadLine(roll);
+    for (const client of ['甲', '乙', '丙', '丁', '戊']) {
+      const editor = await open();
+      editor.form.change('client_cn', client);
+      while (editor.isNew && roll() < 0.7) {
+        if (roll() < 0.3) editor.restoreDraft();
+        await save(editor);
+      }
+      await leave(editor, roll() < 0.3, restart);
+      // The other phone changes or moves one of them.
+      const [id, order] = [...book][Math.floor(roll() * 2 * book.size)] ?? [];
+      if (id) book.set(id, { ...order, ...(roll() < 0.5 ? { event_id: 13 } : { costume: '礼服' }) });
+    }
+    line.isBad = false;
+    await saveOffered(open);
+    expect([clients().sort(), drafts()], `start ${start}`).toEqual([['丁', '丙', '乙', '戊', '甲'], []]);
+  }
+}, 60_000);
+
+test('on a bad line an order holds in the end what was typed last, and what the other phone has changed', async () => {
+  const texts = ['note', 'costume', 'client_contact'] as const;
+  for (const start of starts) {
+    const roll = dice(start);
+    const { book, drafts, line, open, restart } = await openBadLine(roll);
+    book.set(7, { booking_id: 7, client_cn: '小白', updated_at: 'v1' });
+    const openOrder = () => open({ bookingId: 7 });
+    const wanted: Record<string, unknown> = {};
+    const want = <T>(key: string, value: T) => Object.assign(wanted, { [key]: value }) && value;
+    for (let step = 1; step <= 12; step++) {
+      const editor = await openOrder();
+      for (const text of texts) {
+        if (roll() < 0.3) editor.form.change(text, want(text, `${step}`));
+        if (roll() < 0.2) await save(editor);
+      }
+      if (roll() < 0.3) book.set(7, { ...book.get(7), price_total: want('price_total', step * 100) });
+      await leave(editor, roll() < 0.3, restart);
+    }
+    line.isBad = false;
+    await saveOffered(openOrder);
+    expect([book.get(7), drafts()], `start ${start}`).toEqual([expect.objectContaining(wanted), []]);
+  }
+}, 60_000);

@@ -1,0 +1,10 @@
+/** For tests that try many ways: the same numbers from 0 to 1 for the same start. */
+export function dice(start: number): () => number {
+  let state = start * 7919;
+  const next = () => {
+    state = (state * 1103515245 + 12345) % 2147483648;
+    return state / 2147483648;
+  };
+  for (let warm = 0; warm < 5; warm++) next();
+  return next;
+}

@@ -40,6 +40,7 @@ test('lines end between words, and begin with no mark', () => {
     ['一二三四（五六', ['一二三四', '（五六']],
     ['https://tavlo.test', ['https://t', 'avlo.test']],
     ['一\n\n二', ['一', '', '二']],
+    ['一二三四👩‍👩‍👧🇨🇳', ['一二三四', '👩‍👩‍👧🇨🇳']],
   ];
   for (const [content, lines] of cases) expect(wrap(content, 5)).toEqual(lines);
 });

@@ -57,12 +57,16 @@ export function drawCode(x: number, y: number, size: number, address: string): s
   );
 }
 
+/** What makes one sign of several, or another one of the sign before it. */
+const joining = /[\p{M}\p{Emoji_Modifier}\u200d]/u;
 /** In Chinese characters; Latin ones count half, emoji and other signs don't. */
-const widthOf = (character: string) => ((character.codePointAt(0) ?? 0) < 0x2600 ? 0.55 : 1);
+const widthOf = (character: string) =>
+  joining.test(character) ? 0 : (character.codePointAt(0) ?? 0) < 0x2600 ? 0.55 : 1;
 const roomOf = (words: string) => [...words].reduce((sum, character) => sum + widthOf(character), 0);
 
 /** What no line breaks: a word, or a character with the marks around it. */
-const pieces = /[（《「“]*(?:[\p{Script=Latin}\d@.:/%+_-]+|.)[，。、；：！？）》」”…]*/gu;
+const pieces =
+  /[（《「“]*(?:[\p{Script=Latin}\d@.:/%+_-]+|\p{Regional_Indicator}{2}|.(?:[\p{M}\p{Emoji_Modifier}]|\u200d.)*)[，。、；：！？）》」”…]*/gu;
 const lastMark = /[，。、；：！？）》」”]$/u;
 
 /** The lines of a text that may be as wide as that many Chinese characters; a mark at the end may hang out. */

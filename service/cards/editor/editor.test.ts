@@ -289,8 +289,9 @@ test('an uploaded film opens the card and plays in pieces', async () => {
   const sent = await send('POST', 'looks/video', member, form('video', film, 'a.webm', { slot: 'intro' }));
   expect(sent.ok).toBe(true);
   const { src } = (await cardOf('xingye24')).intro as { src: string };
-  const piece = await service.call('GET', src, { headers: { range: 'bytes=0-3' } });
+  const piece = await service.call('GET', src, { headers: { range: 'bytes=5-7' } });
   expect([piece.status, piece.headers.get('content-type')]).toEqual([206, 'video/webm']);
+  expect([piece.text, piece.headers.get('content-range')]).toEqual(['\x01\x02\x03', 'bytes 5-7/13']);
   const text = form('video', Buffer.from('no film at all'), 'a.mp4', { slot: 'intro' });
   expect((await send('POST', 'looks/video', member, text)).code).toBe('bad_request');
 });
@@ -321,4 +322,19 @@ test('page, home and public card agree on who may see the card', async () => {
     undefined,
     home.url,
   ]);
+});
+
+test('what has left a card with the membership is for its owner alone, also by its address', async () => {
+  await send('POST', 'page', member, { visibility: 'public' });
+  const sent = await picture('image');
+  sent.append('block_type', 'image_split');
+  const { block_id } = await send('POST', 'blocks/image', member, sent);
+  const seenBy = async (token?: string) =>
+    (await service.call('GET', `/u/xingye24/media/${block_id}`, { token })).status;
+  service.pass(5);
+  expect(await seenBy()).toBe(200);
+  // No session outlives it, so this test is the last.
+  service.clock.now = new Date('2030-01-01T10:00:00+08:00');
+  const owner = (await service.signIn('13800138009')).access_token;
+  expect([await seenBy(), await seenBy(owner)]).toEqual([404, 200]);
 });

@@ -118,10 +118,12 @@ export class ShellPage extends WebPage implements ShellWebPage {
       void this.#signIn(url, { isShown: true });
       return false;
     }
-    if (kind === 'upload' && !this.#usesWebUpload) {
+    const path = inAppPathOf(url);
+    const isUpload = kind === 'upload' && !this.#usesWebUpload;
+    if (isUpload || (this.wasLedOn(url) && this.#owner.takesLink(path))) {
       if (this.#owner.isPageSeen()) {
         this.#leave();
-        this.#owner.open(inAppPathOf(url));
+        this.#owner.open(path);
       }
       return false;
     }

@@ -198,8 +198,8 @@ export class BookingEditorState extends RecordEditorState<OrderFields> {
   /** The calendar opens, and has no place for it. */
   #tellWhereUndated(): void {
     const route = `/mini-apps/bookings/${this.bookingId}`;
-    const open = () => this.#app.openRoute(route);
-    showSnackMessage('已保存。还没有日期，在“漫展”页的“正片”里。', {
+    const open = () => this.#app.openRoute(route, { fromMessage: true });
+    showSnackMessage('已保存到“漫展 → 正片”', {
       ms: 8000,
       action: { label: '打开', testId: 'bk-order-open', onTap: open },
     });

@@ -1,4 +1,7 @@
-/** An e-mail address as the service takes it: some keyboards write wide letters and signs, and what is pasted may bring unseen marks. */
+/**
+ * An e-mail address as the service takes it: some keyboards write wide letters and signs, and what is pasted may bring
+ * unseen marks.
+ */
 export const emailAddressOf = (text: string): string =>
   text
     .normalize('NFKC')

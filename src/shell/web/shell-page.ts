@@ -119,9 +119,10 @@ export class ShellPage extends WebPage implements ShellWebPage {
       return false;
     }
     const path = inAppPathOf(url);
+    const isSeen = this.#owner.isPageSeen();
     const isUpload = kind === 'upload' && !this.#usesWebUpload;
-    if (isUpload || (this.wasLedOn(url) && this.#owner.takesLink(path))) {
-      if (this.#owner.isPageSeen()) {
+    if (isUpload || (isSeen && this.wasLedOn(url) && this.#owner.takesLink(path))) {
+      if (isSeen) {
         this.#leave();
         this.#owner.open(path);
       }

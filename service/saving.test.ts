@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
-import { readdirSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import type * as promises from 'node:fs/promises';
 import http from 'node:http';
 import { basename, join } from 'node:path';
@@ -144,6 +144,22 @@ test('a file that no data name goes at the next start, unless data were set asid
     expect(await restart()).toEqual([left, photo].sort());
     renameSync(aside, data);
   }
+});
+
+test('a file that cannot be removed fails neither the save nor the next start', async () => {
+  const { booking } = (await addOrder('guest a')).json as { booking: { booking_id: number } };
+  const path = `/api/bookings/orders/${booking.booking_id}/images`;
+  const { json } = await service.call('POST', path, { token, body: formWith('image', await takePhoto()) });
+  const files = join(service.dataFolder, 'files');
+  const photo = join(files, readdirSync(files)[0] ?? '');
+  // What is a folder is not removed as a file.
+  rmSync(photo);
+  mkdirSync(photo);
+  const { url } = json.image as { url: string };
+  expect((await service.call('DELETE', url, { token })).status).toBe(200);
+  await service.close({ keepData: true });
+  service = await startService({ dataFolder: service.dataFolder });
+  expect(await clients()).toEqual(['guest a']);
 });
 
 test('files of strangers do not fill the disk, and those of users arrive whole', async () => {

@@ -33,6 +33,15 @@ const fileNames = /[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}\.[a-z\d]+/g;
 export const notSaved = () =>
   new Refusal(503, 'not_saved', '服务暂时无法保存，可能是磁盘已满。这次没有保存，请稍后再试。');
 
+/** Fails no save: what can't go now is named by no data any more, and goes at a later start. */
+function discard(path: string): void {
+  try {
+    rmSync(path, { force: true });
+  } catch {
+    // Another program may hold it, or the disk takes nothing more.
+  }
+}
+
 export const isDiskFull = (error: unknown): boolean =>
   error instanceof Error && 'code' in error && (error.code === 'ENOSPC' || error.code === 'EDQUOT');
 
@@ -177,7 +186,7 @@ export class Store {
       this.#outdated = this.#saved;
       this.#saved = bytes;
     } catch (error) {
-      rmSync(file, { force: true });
+      discard(file);
       if (!isAwaited) return;
       this.#lose(error);
       throw notSaved();
@@ -202,7 +211,7 @@ export class Store {
   #drop(names: readonly string[]): void {
     for (const name of names) {
       this.#removed.delete(name);
-      rmSync(join(this.#files, name), { force: true });
+      discard(join(this.#files, name));
     }
   }
 
@@ -216,7 +225,7 @@ export class Store {
   async close(): Promise<void> {
     // One that is lost has said so, and a closed one has nothing more to save.
     await this.save().catch(() => {});
-    if (this.#state === 'open') this.#state = 'closed';
+    this.#state = 'closed';
   }
 
   /** Takes over a file that came with a request and gives its new name; the ending tells its type. */
@@ -235,7 +244,7 @@ export class Store {
     try {
       write(join(this.#files, name));
     } catch (error) {
-      rmSync(join(this.#files, name), { force: true });
+      discard(join(this.#files, name));
       throw error;
     }
     this.#fresh.push(name);

@@ -127,11 +127,11 @@ test('a download that hangs can be stopped too', async () => {
 test('works are saved as the service has them, those without a picture left out', async () => {
   const { exporter, album } = openExport();
   const works = ['/a', '', '/lost', '/b'].map((imageUrl, id) => ({ workId: `w${id}`, imageUrl }));
-  const fetchBytes = async (link: string) => {
-    if (link === '/lost') throw connectionFailed();
-    return new TextEncoder().encode(link === '/a' ? 'GIF89a' : 'xxxx');
+  const fetchFile = async (workId: string) => {
+    if (workId === 'w2') throw connectionFailed();
+    return new Blob([workId === 'w0' ? 'GIF89a' : 'xxxx']);
   };
-  await exporter.saveWorkImages(works, fetchBytes);
+  await exporter.saveWorkImages(works, fetchFile);
   expect(album).toEqual(['tavlo-w0.gif image/gif', 'tavlo-w3.jpg image/jpeg']);
   expect(exporter.errorText.value).toContain('有 1 张保存失败（第 2 张）');
 });

@@ -11,9 +11,10 @@ import type { EditorSnapshot } from '../session/recipes.ts';
 import { exportFormatSpec, exportStamp, sniffImageMime } from './export-format.ts';
 import { describeSaving, type SavingOutcome } from './saving-outcome.ts';
 
-/** A picture of a work as the service has it. */
+/** A work with its picture. */
 export interface WorkPicture {
   readonly workId: string;
+  /** Empty where there is none. */
   readonly imageUrl: string;
 }
 
@@ -107,15 +108,15 @@ export class ImageExport extends ScreenState {
   /** The files of works, as the service has them. True when the album has them all. */
   async saveWorkImages(
     works: readonly WorkPicture[],
-    fetchBytes: (link: string) => Promise<Uint8Array<ArrayBuffer>>,
+    fetchFile: (workId: string) => Promise<Blob>,
   ): Promise<boolean> {
     const jobs = works
       .filter(({ imageUrl }) => imageUrl !== '')
       .map(
-        ({ workId, imageUrl }): Job => ({
+        ({ workId }): Job => ({
           key: workId,
           async render() {
-            const bytes = await fetchBytes(imageUrl);
+            const bytes = new Uint8Array(await (await fetchFile(workId)).arrayBuffer());
             return { name: `tavlo-${workId}`, type: sniffImageMime(bytes), bytes };
           },
         }),

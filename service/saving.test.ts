@@ -123,7 +123,7 @@ test('an answer waits for the disk: the photo first, then the data that name it'
   expect(readdirSync(join(service.dataFolder, 'files'))).toHaveLength(3);
 });
 
-test('a file that no data name goes at the next start, unless data were set aside', async () => {
+test('a file that no data name goes at the next start, unless other data lie there or none', async () => {
   const { booking } = (await addOrder('guest a')).json as { booking: { booking_id: number } };
   const body = formWith('image', await takePhoto());
   await service.call('POST', `/api/bookings/orders/${booking.booking_id}/images`, { token, body });
@@ -138,7 +138,11 @@ test('a file that no data name goes at the next start, unless data were set asid
   };
   expect(await restart()).toEqual([photo]);
   const data = join(service.dataFolder, 'service.json');
-  for (const aside of [`${data}.damaged-1`, `${data}-elsewhere`]) {
+  const copy = join(service.dataFolder, 'service copy.json');
+  writeFileSync(copy, 'of another day');
+  expect(await restart()).toEqual([left, photo].sort());
+  rmSync(copy);
+  for (const aside of [`${data}.damaged-1`, join(service.dataFolder, 'elsewhere.json')]) {
     await service.close({ keepData: true });
     renameSync(data, aside);
     expect(await restart()).toEqual([left, photo].sort());

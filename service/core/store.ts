@@ -23,8 +23,6 @@ const { setTimeout: startTimer } = globalThis;
 
 /** What a writing has not brought to its end. */
 const unfinished = '.new';
-/** A data file that could not be read. */
-const damaged = '.damaged-';
 
 /** The names that stored files get, wherever they stand. */
 const fileNames = /[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}\.[a-z\d]+/g;
@@ -33,7 +31,10 @@ const fileNames = /[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}\.[a-z\d]+/g;
 export const notSaved = () =>
   new Refusal(503, 'not_saved', '服务暂时无法保存，可能是磁盘已满。这次没有保存，请稍后再试。');
 
-/** Fails no save: what can't go now is named by no data any more, and goes at a later start. */
+export const isDiskFull = (error: unknown): boolean =>
+  error instanceof Error && 'code' in error && (error.code === 'ENOSPC' || error.code === 'EDQUOT');
+
+/** Removes what no data name. What can't go now goes at a later start: no save fails for it. */
 function discard(path: string): void {
   try {
     rmSync(path, { force: true });
@@ -41,9 +42,6 @@ function discard(path: string): void {
     // Another program may hold it, or the disk takes nothing more.
   }
 }
-
-export const isDiskFull = (error: unknown): boolean =>
-  error instanceof Error && 'code' in error && (error.code === 'ENOSPC' || error.code === 'EDQUOT');
 
 /**
  * The service's data: one JSON file that survives restarts, and the uploaded files beside it.
@@ -88,13 +86,14 @@ export class Store {
   prepareFolder(): void {
     for (const folder of [this.#folder, this.#files]) accessSync(folder, modes.W_OK);
     rmSync(this.incoming, { recursive: true, force: true });
-    const names = readdirSync(this.#folder).filter((name) => name.startsWith(basename(this.#file)));
-    for (const name of names) {
-      if (name.endsWith(unfinished)) rmSync(join(this.#folder, name), { force: true });
-    }
-    // Data that were set aside still name their files, and so may those that somebody has moved elsewhere.
-    const isWhole = this.#saved.length > 0 && !names.some((name) => name.includes(damaged));
-    if (isWhole) this.#dropUnnamed();
+    const dataFile = basename(this.#file);
+    const others = readdirSync(this.#folder).filter(
+      (name) => name.startsWith('service') && name !== dataFile,
+    );
+    const isUnfinished = (name: string) => name.startsWith(dataFile) && name.endsWith(unfinished);
+    for (const name of others.filter(isUnfinished)) rmSync(join(this.#folder, name), { force: true });
+    // Data that were set aside, by the service or by hand, still name their files. So may those that are not there.
+    if (this.#saved.length > 0 && others.every(isUnfinished)) this.#dropUnnamed();
   }
 
   /** A killed run leaves files whose data it never wrote, and files that it had yet to remove. */
@@ -114,7 +113,7 @@ export class Store {
     } catch {
       // told below
     }
-    const kept = `${this.#file}${damaged}${Date.now()}`;
+    const kept = `${this.#file}.damaged-${Date.now()}`;
     renameSync(this.#file, kept);
     this.#log(`The data file could not be read. It is kept as ${kept}; the service starts with sample data.`);
     return {};
@@ -180,7 +179,7 @@ export class Store {
       if (!bytes.equals(this.#saved)) {
         await writeFile(file, bytes, { flush: true });
         await rename(file, this.#file);
-        // From here on the data stand in the file: whoever were told otherwise would enter them twice.
+        // From here on the data stand in the file: whoever was told otherwise would enter them twice.
         await flushFolder(this.#folder).catch(() => {});
       }
       this.#outdated = this.#saved;

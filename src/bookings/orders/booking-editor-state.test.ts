@@ -306,6 +306,15 @@ test.each<[string, JsonObject]>([
   ]);
 });
 
+test('entering a known client anew makes the service look through no other event', async () => {
+  const { open, phone } = await openLedger([{ ...furina, event_id: 12 }]);
+  const editor = await open();
+  editor.form.change('client_cn', '小白');
+  await editor.save();
+  await vi.runAllTimersAsync();
+  expect(phone.requests.filter(({ url }) => url.pathname.includes('/events/'))).toEqual([]);
+});
+
 test('an order whose answer was lost and that is typed in anew is asked about, and stays one', async () => {
   const { open, ledger, phone } = await openLedger();
   const left = await open();

@@ -169,13 +169,16 @@ export class FirstSave<Saved> {
     saving: Promise<unknown>,
     answered: AbortSignal,
   ): Promise<void> {
-    const list = this.#options.elsewhere!.list;
+    const { client, elsewhere } = this.#options;
+    const { session } = client.tokens;
     const late = new Promise((resolve) => setTimeout(resolve, lateMs));
     try {
       await Promise.race([saving.catch(() => {}), late]);
       const mayStand = await mayHave;
+      // Somebody else may have signed in since.
+      session.throwIfOver();
       if (this.#sent !== sent) return;
-      const records = mayStand ? await list(sent.body, answered) : [];
+      const records = mayStand ? await elsewhere!.list(sent.body, answered) : [];
       if (this.#sent !== sent) return;
       this.#sent = { ...sent, elsewhere: records.map(({ id }) => id) };
       this.onSending?.();

@@ -4,6 +4,7 @@ import { defineConfig, type Plugin } from 'vite';
 import { keepFormerFiles, packFiles } from './host/built-files.ts';
 import { firstIsScript } from './host/first-script.ts';
 import { makeKeptStartPage } from './host/kept-start-page.ts';
+import { promisedBrowsers } from './scripts/promised-browsers.mjs';
 
 const folder = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 
@@ -114,7 +115,8 @@ export default defineConfig({
   build: {
     outDir: folder(process.env.TAVLO_BUILD ? `${process.env.TAVLO_BUILD}/client` : 'dist/client'),
     emptyOutDir: false,
-    target: 'chrome111',
+    // Of styles too: some need a prefix in some of them.
+    target: Object.entries(promisedBrowsers).map(([name, version]) => name + version),
     modulePreload: { polyfill: false },
     sourcemap: false,
     reportCompressedSize: false,

@@ -75,7 +75,8 @@ test.each([
       headers: { authorization: 'Bearer t', 'user-agent': 'Phone TavloApp/1' },
       body: new Blob([new Uint8Array(20_000_000)]),
       onBytesTaken: (taken: number) => {
-        if (counts.push(taken) === 1) void send('/counted');
+        counts.push(taken);
+        if (taken > 0) void send('/counted');
       },
     });
     const answered = new TextDecoder().decode(await reply.readBody());

@@ -9,7 +9,7 @@ import { isWorthPacking, typeOf } from './file-types.ts';
 import { keptStartPage } from './kept-start-page.ts';
 import { addressOf } from './listener.ts';
 import { acceptedEncoding, type Encoding } from './packing.ts';
-import { startScriptHash } from './start-page.ts';
+import { startScriptHashes } from './start-page.ts';
 
 const packers: Readonly<Record<Encoding, (bytes: Buffer) => Promise<Buffer>>> = {
   br: (bytes) => promisify(brotliCompress)(bytes, { params: { [constants.BROTLI_PARAM_QUALITY]: 5 } }),
@@ -92,7 +92,7 @@ const startPageFor = (request: IncomingMessage) =>
  * some of it comes from other users.
  */
 function policyFor(request: IncomingMessage): string {
-  const scripts = `script-src ${addressOf(request)?.origin}/client/assets/ ${startScriptHash} 'wasm-unsafe-eval'`;
+  const scripts = `script-src ${addressOf(request)?.origin}/client/assets/ ${startScriptHashes} 'wasm-unsafe-eval'`;
   return `${scripts}; object-src 'none'; base-uri 'none'; frame-ancestors 'none'`;
 }
 

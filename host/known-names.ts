@@ -28,10 +28,13 @@ export const isApiName = (name: string) => name === apiName || name.endsWith(`.$
 
 /**
  * A browser opens six connections to an origin, so that a slow web page would hold up the app: on this
- * machine the app's requests go to a name of their own. HTTP/2 needs none, and other machines know none.
+ * machine the app's requests go to a name of their own. HTTP/2 needs none, and other machines know none. Nor does
+ * Safari, which asks the system for names under localhost.
  */
-export const relayAddress = (page: URL) =>
-  page.protocol === 'http:' && page.hostname === 'localhost' ? `http://${apiName}:${page.port || 80}` : '';
+export const relayAddress = (page: URL, userAgent = '') =>
+  page.protocol === 'http:' && page.hostname === 'localhost' && !/\bVersion\/\S+ Safari\//.test(userAgent)
+    ? `http://${apiName}:${page.port || 80}`
+    : '';
 
 /** The app's own origin, as its requests to the other name give it. */
 export const appOrigin = (api: URL) => new URL(`http://localhost:${api.port || 80}`).origin;

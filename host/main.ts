@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { resolve } from 'node:path';
 import type { Certificate } from './listener.ts';
+import type { LocalService } from './local-service.ts';
 import { type Host, type HostOptions, startHost } from './start-host.ts';
 
 type Settings = Readonly<Record<string, string | undefined>>;
@@ -10,16 +11,17 @@ export async function startFromSettings(
   clientFolder: HostOptions['clientFolder'],
   settings: Settings = process.env,
 ): Promise<Host> {
-  const service =
-    settings.TAVLO_SERVICE || (await createLocalService(resolve(settings.TAVLO_DATA || '.data')));
+  const port = readPort(settings.PORT);
   const tls = readCertificate(settings);
-  const host = await startHost({
-    clientFolder,
-    port: readPort(settings.PORT),
-    address: settings.TAVLO_ADDRESS || '127.0.0.1',
-    service,
-    tls,
-  });
+  const service =
+    settings.TAVLO_SERVICE || (await createLocalService(resolve(settings.TAVLO_DATA || '.data'), port));
+  const address = settings.TAVLO_ADDRESS || '127.0.0.1';
+  const host = await startHost({ clientFolder, port, address, service, tls }).catch(
+    async (error: unknown) => {
+      if (typeof service !== 'string') await service.close();
+      throw error;
+    },
+  );
   console.log(`Tavlo runs at ${host.address}`);
   if (settings.TAVLO_ADDRESS && !tls) {
     console.log('On a phone it starts over https alone: set TAVLO_CERTIFICATE and TAVLO_KEY.');
@@ -31,19 +33,36 @@ export async function startFromSettings(
   return host;
 }
 
-async function createLocalService(dataFolder: string) {
+/** Two hosts on one folder would write over each other's data. */
+async function createLocalService(dataFolder: string, port: number) {
   const { createService } = await import('../service/main.ts');
   const { demoAccount } = await import('../service/accounts/samples.ts');
+  const { lockFolder } = await import('./folder-lock.ts');
+  let free: (() => void) | undefined;
   try {
-    return { ...createService({ dataFolder }), demoAccount };
+    free = lockFolder(dataFolder);
+    if (free) return { ...withLock(createService({ dataFolder }), free), demoAccount };
   } catch (cause) {
+    free?.();
     throw new Error(
       `The local service cannot use its data in ${dataFolder} (${cause}).
 Give it another folder: TAVLO_DATA=.data/new npm start`,
       { cause },
     );
   }
+  throw new Error(
+    `Tavlo is running already with the data in ${dataFolder}.
+Stop it, or give this one data and ports of its own: TAVLO_DATA=.data/second PORT=${(port || 8080) + 2} npm start`,
+  );
 }
+
+const withLock = (service: LocalService, free: () => void): LocalService => ({
+  ...service,
+  close: async () => {
+    await service.close();
+    free();
+  },
+});
 
 function readPort(text: string | undefined): number {
   const port = Number(text || 8080);

@@ -1,16 +1,18 @@
 import { createHash } from 'node:crypto';
 import { Transform, type TransformCallback } from 'node:stream';
 import type { WebPageSettings } from '../src/platform/web-page-messages.ts';
+import { watchLinks } from './page-links.ts';
 import { pageScript } from './page-script.ts';
 import { runShellScript } from './shell-scripts.ts';
 import { toBrowserCookie } from './web-cookies.ts';
 
 /** The script that stands first in a page's head. */
 export const headScript = (settings: WebPageSettings): string =>
-  `(${pageScript})(${JSON.stringify(settings)}, ${toBrowserCookie}, ${runShellScript})`.replaceAll(
-    /<(?=\/script|!--)/gi,
-    '\\x3c',
-  );
+  `(${pageScript})(${JSON.stringify(settings)}, { ${tools} })`.replaceAll(/<(?=\/script|!--)/gi, '\\x3c');
+
+const tools = Object.entries({ toBrowserCookie, runShellScript, watchLinks })
+  .map(([name, tool]) => `${name}: ${tool}`)
+  .join(', ');
 
 // All that may stand before the content of the head.
 const beforeHead =

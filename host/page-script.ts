@@ -1,20 +1,24 @@
 import type {
   FromPage,
   Message,
+  PagePlace,
   PageScript,
   ToPage,
   WebPageSettings,
 } from '../src/platform/web-page-messages.ts';
+import type { watchLinks } from './page-links.ts';
+
+interface PageTools {
+  readonly toBrowserCookie: (cookie: string, prefix: string, isSecure: boolean) => string;
+  readonly runShellScript: (script: PageScript) => void;
+  readonly watchLinks: typeof watchLinks;
+}
 
 /**
  * Runs first in every page of the service. It is sent as text, so it may use nothing from outside itself:
  * what it needs comes as arguments.
  */
-export function pageScript(
-  settings: WebPageSettings,
-  toBrowserCookie: (cookie: string, prefix: string, isSecure: boolean) => string,
-  runScript: (script: PageScript) => void,
-): void {
+export function pageScript(settings: WebPageSettings, tools: PageTools): void {
   const here = location.origin;
 
   const jar = Object.getOwnPropertyDescriptor(Document.prototype, 'cookie')!;
@@ -28,7 +32,7 @@ export function pageScript(
     set: (cookie) =>
       jar.set!.call(
         document,
-        toBrowserCookie(String(cookie), settings.cookiePrefix, location.protocol === 'https:'),
+        tools.toBrowserCookie(String(cookie), settings.cookiePrefix, location.protocol === 'https:'),
       ),
   });
   Object.defineProperty(navigator, 'userAgent', { get: () => settings.userAgent });
@@ -46,8 +50,16 @@ export function pageScript(
       }
     });
   }
+  /** The host lets only the app and its own pages frame this one, and the app lies at another origin. */
+  const isInApp = () => {
+    try {
+      return !window.parent.document;
+    } catch {
+      return true;
+    }
+  };
   // Neither it nor a frame inside a page has an app to talk to.
-  if (location.ancestorOrigins[0] !== settings.app) return;
+  if (!isInApp()) return;
 
   const post = (message: Message<FromPage>) =>
     window.parent.postMessage({ ...message, webView: true }, settings.app);
@@ -61,21 +73,14 @@ export function pageScript(
     return `${here}/client/web/open?url=${encodeURIComponent(url.href)}`;
   };
 
-  const tellStarted = (since: number) => {
-    const [entry] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
-    const position = navigation.currentEntry!.index;
-    const status = entry?.responseStatus ?? 0;
-    post({ type: 'started', url: toService(location.href), status, position, since });
-  };
-  const tellFinished = () => post({ type: 'finished', url: toService(location.href) });
-  const goBack = (steps: number) => {
-    const entry = navigation.entries()[navigation.currentEntry!.index - steps];
-    if (!entry) return;
-    const { sameDocument } = entry;
-    const since = performance.timeOrigin + performance.now();
-    const { finished } = navigation.traverseTo(entry.key);
-    // The app waits for a page to show, and this one stays.
-    if (sameDocument) void finished?.then(() => tellStarted(since)).then(tellFinished);
+  const hasNavigation = 'navigation' in window;
+  const placeOf = (way: PagePlace['way']): PagePlace => ({
+    url: toService(location.href),
+    ...(hasNavigation ? { position: navigation.currentEntry!.index } : { way }),
+  });
+  const goBack = (count: number) => {
+    const entry = navigation.entries()[navigation.currentEntry!.index - count];
+    if (entry) navigation.traverseTo(entry.key);
   };
 
   let lastId = 0;
@@ -105,43 +110,71 @@ export function pageScript(
       const input = askingInputs.get(data.id);
       askingInputs.delete(data.id);
       if (input) fill(input, data.files);
-    } else if (data.type === 'run') runScript(data.script);
+    } else if (data.type === 'run') tools.runShellScript(data.script);
     else if (data.type === 'back') goBack(data.steps);
     else if (data.type === 'stop') window.stop();
   });
 
   if (settings.leadsTo !== undefined) {
     const address = settings.leadsTo;
-    const back = () => void (navigation.canGoBack && navigation.back());
-    ask(address, () => location.replace(address), back);
+    ask(
+      address,
+      () => location.replace(address),
+      () => post({ type: 'turnsBack' }),
+    );
     return;
   }
 
   // Where the app has agreed that the page may go.
   let agreed = '';
-  navigation.addEventListener('navigate', (event) => {
-    const { destination, navigationType } = event;
-    const isMove = navigationType === 'push' || navigationType === 'replace';
-    if (destination.sameDocument || event.downloadRequest !== null) return;
-    // A phone's web view does not ask about these either; but a form must not lead out of the service.
-    if ((!isMove || event.formData) && new URL(destination.url).origin === here) {
-      post({ type: 'leaving', ...(!event.formData && { url: toService(destination.url) }) });
-      return;
-    }
-    if (destination.url.startsWith(`${here}/client/web/open?`)) return;
-    const isAgreed = destination.url === agreed;
-    agreed = '';
-    if (isAgreed) return;
-    event.preventDefault();
-    ask(destination.url, () => {
-      agreed = fromService(destination.url);
-      if (navigationType === 'replace') location.replace(agreed);
+  const follow = (address: string, { replaces = false } = {}) => {
+    const url = new URL(address, location.href).href;
+    ask(url, () => {
+      agreed = fromService(url);
+      if (replaces) location.replace(agreed);
       else location.assign(agreed);
     });
-  });
-  navigation.addEventListener('currententrychange', () => {
-    post({ type: 'moved', position: navigation.currentEntry!.index });
-  });
+  };
+  const watchNavigation = () =>
+    navigation.addEventListener('navigate', (event) => {
+      const { destination, navigationType } = event;
+      const isMove = navigationType === 'push' || navigationType === 'replace';
+      if (destination.sameDocument || event.downloadRequest !== null) return;
+      // A phone's web view does not ask about these either; but a form must not lead out of the service.
+      if ((!isMove || event.formData) && new URL(destination.url).origin === here) {
+        post({ type: 'leaving', ...(!event.formData && { url: toService(destination.url) }) });
+        return;
+      }
+      if (destination.url.startsWith(`${here}/client/web/open?`)) return;
+      const isAgreed = destination.url === agreed;
+      agreed = '';
+      if (isAgreed) return;
+      event.preventDefault();
+      follow(destination.url, { replaces: navigationType === 'replace' });
+    });
+  const tellMoved = (way: PagePlace['way']) => post({ type: 'moved', ...placeOf(way) });
+  const watchHistory = () => {
+    const { pushState } = history;
+    history.pushState = (...step) => {
+      pushState.apply(history, step);
+      tellMoved('part');
+    };
+    let isLinked = false;
+    window.addEventListener('popstate', () => {
+      tellMoved(isLinked ? 'part' : 'back');
+      isLinked = false;
+    });
+    const leave = () => post({ type: 'leaving' });
+    const stay = () => {
+      isLinked = true;
+    };
+    return tools.watchLinks({ follow, leave, stay });
+  };
+  let mayGo = (_: HTMLFormElement) => true;
+  if (hasNavigation) {
+    watchNavigation();
+    navigation.addEventListener('currententrychange', () => tellMoved('part'));
+  } else mayGo = watchHistory();
 
   // There is one window: whatever would open another one goes on in this.
   const keepInside = (element: HTMLAnchorElement | HTMLFormElement) => {
@@ -154,14 +187,14 @@ export function pageScript(
     if (action && /^https?:/i.test(action)) form.setAttribute('action', fromService(action));
   };
   window.open = (address?: string | URL) => {
-    if (address) location.href = String(address);
+    if (address) follow(String(address));
     return window;
   };
   document.addEventListener('submit', (event) => prepareForm(event.target as HTMLFormElement), true);
   const submit = HTMLFormElement.prototype.submit;
   HTMLFormElement.prototype.submit = function () {
     prepareForm(this);
-    submit.call(this);
+    if (mayGo(this)) submit.call(this);
   };
 
   const watchBack = () => {
@@ -171,6 +204,7 @@ export function pageScript(
     });
   };
   if ('CloseWatcher' in window) watchBack();
+  else addEventListener('click', () => post({ type: 'tapped' }), true);
 
   const chooseFiles = (input: HTMLInputElement) => {
     askingInputs.set(++lastId, input);
@@ -214,6 +248,9 @@ export function pageScript(
     if (isFileInput(this)) chooseFiles(this);
   };
 
-  tellStarted(performance.timeOrigin);
-  window.addEventListener('load', tellFinished);
+  const [load] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
+  const ways = { navigate: 'page', reload: 'stays', back_forward: 'back', prerender: 'page' } as const;
+  const place = placeOf(ways[load?.type ?? 'navigate']);
+  post({ type: 'started', status: settings.status, since: performance.timeOrigin, ...place });
+  window.addEventListener('load', () => post({ type: 'finished', url: toService(location.href) }));
 }

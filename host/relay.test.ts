@@ -101,6 +101,74 @@ test('faults on the way arrive under their own names', async () => {
   }
 });
 
+test('after a restart the host asks the service itself where pictures lie, once for all who wait', async () => {
+  const media = await startServer(http.createServer((_, response) => response.end('picture')));
+  const lateMedia = await startServer(http.createServer((_, response) => response.end('another')));
+  const origins = [`http://127.0.0.1:${media}`];
+  const [picture, late, foreign] = [
+    `${origins[0]}/1`,
+    `http://127.0.0.1:${lateMedia}/1`,
+    'http://x.invalid/',
+  ];
+  let asked = 0;
+  let isDown = true;
+  const host = await startTestHost((request, response) => {
+    asked++;
+    if (isDown) response.writeHead(503).end();
+    else
+      naming(
+        () => origins,
+        () => {},
+      )(request, response);
+  });
+  const send = clientOf(host);
+  await expect(send(picture)).rejects.toMatchObject({ kind: 'socket' });
+  isDown = false;
+  asked = 0;
+  expect(await Promise.all([text(send(picture)), text(send(picture))])).toEqual(['picture', 'picture']);
+  expect(asked).toBe(1);
+  for (const unnamed of [foreign, foreign, late])
+    await expect(send(unnamed)).rejects.toMatchObject({ kind: 'client' });
+  expect(asked).toBe(3);
+  // Named to an app meanwhile, it is known at once.
+  origins.push(late);
+  await text(send('/api/app/v1/bootstrap'));
+  expect(await text(send(late))).toBe('another');
+});
+
+test('the log says once why the service is out of reach, and nothing of what the app gives up', async () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
+  onTestFinished(() => log.mockRestore());
+  const untrusted = https.createServer(testCertificate, (_, response) => response.end());
+  const own = `https://localhost:${await startServer(untrusted)}`;
+  const host = await startTestHost(() => {}, { service: own });
+  const relay = `http://127.0.0.1:${host.port}/client/relay/${new URL(own).host}`;
+  for (const path of ['/secret', '/secret', '/secret']) await fetch(relay + path);
+  expect(log.mock.calls.flat()).toEqual([
+    expect.stringMatching(/^Could not reach localhost:\d+ \(tls\): [^/]+$/),
+  ]);
+
+  log.mockClear();
+  let arrived = () => {};
+  const silent = await startTestHost(() => arrived());
+  const send = clientOf(silent);
+  for (const request of [{}, { method: 'POST', body: new Blob([new Uint8Array(50_000_000)]) }]) {
+    const waiting = new Promise<void>((resolve) => {
+      arrived = resolve;
+    });
+    const leaving = new AbortController();
+    const sending = send('/waits', { ...request, signal: leaving.signal });
+    await waiting;
+    leaving.abort('left');
+    await expect(sending).rejects.toBe('left');
+  }
+  // The host hears of both before this.
+  const stranger = http.request({ port: silent.port, path: '/client/', headers: { host: 'photos.example' } });
+  const [refusal] = await once(stranger.end(), 'response');
+  expect(refusal.statusCode).toBe(421);
+  expect(log.mock.calls.flat()).toEqual([expect.stringContaining('photos.example')]);
+});
+
 test('a gateway page passes as it is; a reply that breaks off is a fault, never a short body', async () => {
   const host = await startTestHost((request, response) => {
     if (request.url === '/gateway')

@@ -3,6 +3,7 @@ import { pipeline, type Readable } from 'node:stream';
 import { appRequestHeaders, type PlainHeaders, passedReplyHeaders } from './headers.ts';
 import { cut, isReading, sendHead } from './listener.ts';
 import { readNamedOrigins } from './named-origins.ts';
+import type { OriginFinder } from './origin-finder.ts';
 import type { Destination, ServiceOrigins } from './service-origins.ts';
 import type { UploadCounts } from './upload-counts.ts';
 import { type Upstream, UpstreamFault } from './upstream.ts';
@@ -21,13 +22,14 @@ interface Asked {
 
 export interface RelayOptions {
   readonly origins: ServiceOrigins;
+  readonly finder: OriginFinder;
   readonly upstream: Upstream;
   readonly uploads: UploadCounts;
 }
 
 /** Passes a request of the app on to the service, `address` being what follows /client/relay/. */
 export async function relay(
-  { origins, upstream, uploads }: RelayOptions,
+  { origins, finder, upstream, uploads }: RelayOptions,
   address: string,
   request: IncomingMessage,
   response: ServerResponse,
@@ -37,11 +39,11 @@ export async function relay(
   const uploadId = request.headers['x-host-upload'];
   const upload = uploadId ? uploads.begin(String(uploadId), () => stopped.abort()) : undefined;
   try {
-    const asked = readAsked(origins, address, request);
+    const asked = await readAsked(finder, address, request);
     const send = (one: Asked) =>
       upstream.send({ ...one, signal: stopped.signal, onBytesTaken: upload?.report });
     const followsRedirects = request.headers['x-host-redirect'] !== 'manual';
-    const last = followsRedirects ? await follow(origins, asked, send) : { asked, reply: await send(asked) };
+    const last = followsRedirects ? await follow(finder, asked, send) : { asked, reply: await send(asked) };
     upload?.end();
     await passOn(origins, last.asked, last.reply, response);
   } catch (error) {
@@ -53,9 +55,9 @@ export async function relay(
   }
 }
 
-function readAsked(origins: ServiceOrigins, address: string, request: IncomingMessage): Asked {
+async function readAsked(finder: OriginFinder, address: string, request: IncomingMessage): Promise<Asked> {
   const [, authority = '', rest = ''] = /^([^/?]*)(.*)$/s.exec(address) ?? [];
-  const destination = origins.find(authority);
+  const destination = await finder.find(authority);
   if (!destination) throw new UpstreamFault('client', `${authority} is none of the service's origins`);
   const { 'x-host-user-agent': ownAgent, 'user-agent': browserAgent } = request.headers;
   const headers = appRequestHeaders(request.headers);
@@ -76,7 +78,7 @@ function readAsked(origins: ServiceOrigins, address: string, request: IncomingMe
 
 /** A request with a body is never sent twice: of its redirects only "see other" is followed. */
 async function follow(
-  origins: ServiceOrigins,
+  finder: OriginFinder,
   first: Asked,
   send: (asked: Asked) => Promise<IncomingMessage>,
 ): Promise<{ asked: Asked; reply: IncomingMessage }> {
@@ -90,13 +92,13 @@ async function follow(
     if (!isFollowed || !location) return { asked, reply };
     reply.resume();
     if (hops === maxRedirects) throw new UpstreamFault('client', 'too many redirects');
-    asked = redirected(origins, asked, location);
+    asked = await redirected(finder, asked, location);
   }
 }
 
-function redirected(origins: ServiceOrigins, asked: Asked, location: string): Asked {
+async function redirected(finder: OriginFinder, asked: Asked, location: string): Promise<Asked> {
   const url = URL.parse(location, asked.destination.origin + asked.path);
-  const destination = url ? origins.findUrl(url) : undefined;
+  const destination = url ? await finder.findUrl(url) : undefined;
   if (!url || !destination)
     throw new UpstreamFault('client', `redirected to ${location}, which is not allowed`);
   const headers = { ...asked.headers };

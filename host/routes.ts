@@ -1,8 +1,10 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { ClientFiles } from './client-files.ts';
+import { Complaints } from './complaints.ts';
 import { admitApp } from './cross-origin.ts';
 import { isApiName, KnownNames, relayAddress } from './known-names.ts';
 import { addressOf } from './listener.ts';
+import { OriginFinder } from './origin-finder.ts';
 import { openPagePath } from './page-mapping.ts';
 import { pagesAddress } from './pages-address.ts';
 import { relay } from './relay.ts';
@@ -26,6 +28,8 @@ export function createRoutes(
   const files = typeof clientFolder === 'string' ? new ClientFiles(clientFolder) : clientFolder;
   const names = new KnownNames(options.tls?.cert);
   const uploads = new UploadCounts();
+  const finder = new OriginFinder(origins, upstream);
+  const complaints = new Complaints();
   const pages = new WebPages(origins, upstream);
 
   const underKnownNames =
@@ -35,8 +39,16 @@ export function createRoutes(
       // App and pages share a process of the browser. There, what they tell each other arrives before the
       // event that follows it, and a page can give up what loads in its place.
       response.setHeader('origin-agent-cluster', '?0');
-      if (here && names.has(here.hostname)) await route(here, request, response);
-      else refuse(response, 421, 'Unknown host name');
+      if (here && names.has(here.hostname)) {
+        await route(here, request, response);
+        return;
+      }
+      const name = here?.hostname ?? 'an unreadable name';
+      complaints.tell(
+        'name',
+        `Refused a request for ${name}: no certificate in TAVLO_CERTIFICATE has this name.`,
+      );
+      refuse(response, 421, 'Unknown host name');
     };
 
   const showApp: Route = async (here, request, response) => {
@@ -45,7 +57,7 @@ export function createRoutes(
     if (area) {
       if (!admitApp(here, request, response)) return;
       if (area === 'uploads') uploads.watch(rest, response);
-      else await relay({ origins, upstream, uploads }, rest, request, response);
+      else await relay({ origins, finder, upstream, uploads }, rest, request, response);
     } else if (isApiName(here.hostname)) {
       refuse(response, 404, 'Not found');
     } else if (path === '/client/web/clear-cookies' && request.method === 'POST') {
@@ -53,7 +65,7 @@ export function createRoutes(
     } else if (path.startsWith('/client/')) {
       const settings = {
         service: origins.primary.origin,
-        relay: relayAddress(here),
+        relay: relayAddress(here, request.headers['user-agent']),
         pages: pagesAddress(here).origin,
         testRun,
       };

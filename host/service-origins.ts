@@ -12,7 +12,8 @@ export interface Destination {
 }
 
 /** Host and port as relay addresses name them: plain http always has its port. */
-const authorityOf = (url: URL) => (url.protocol === 'http:' ? `${url.hostname}:${url.port || 80}` : url.host);
+export const authorityOf = (url: URL) =>
+  url.protocol === 'http:' ? `${url.hostname}:${url.port || 80}` : url.host;
 
 /** The service's own two hosts, and the further origins that it names in its replies. Nothing else is reached. */
 export class ServiceOrigins {

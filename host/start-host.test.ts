@@ -1,7 +1,9 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { mkdirSync, writeFileSync } from 'node:fs';
 import http from 'node:http';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import type { Host } from './start-host.ts';
 import { makeClient, startTestHost } from './test-host.ts';
 
@@ -42,6 +44,10 @@ test('the built app is served packed and for good, its start page until its file
     `<head><script type="application/json" id="tavlo-host">${JSON.stringify(settings)}<`,
   );
   expect(start.headers['cache-control']).toBe('private, max-age=1209600');
+  const safari =
+    'Mozilla/5.0 (Macintosh) AppleWebKit/605.1.15 (KHTML, like Gecko) Version/17.4 Safari/605.1.15';
+  const inSafari = await ask(host, '/client/', { host: `localhost:${host.port}`, 'user-agent': safari });
+  expect(inSafari.text).toContain('"relay":""');
   const withLink = await ask(host, '/client/?link=x', { host: `localhost:${host.port}` });
   expect(withLink.headers['cache-control']).toBe('no-cache');
 
@@ -142,8 +148,42 @@ test('an address that names another host in its path leads to the service all th
     expect((await relay(address)).headers['x-host-fault'], address).toBe('client');
 });
 
+test('a browser may call it cross-site where the host itself has sent it on, and no other site gets in so', async () => {
+  const host = await startTestHost((request, response) => {
+    if (request.url === '/on') response.writeHead(301, { location: '/end#part' });
+    response.end();
+  });
+  const headers = { host: `localhost:${host.port + 1}`, referer: `http://localhost:${host.port}/client/` };
+  const get = async (path: string, site: string) => {
+    const reply = await ask({ port: host.port + 1 }, path, { ...headers, 'sec-fetch-site': site });
+    return reply.status;
+  };
+  const open = `/client/web/open?url=${encodeURIComponent('https://www.tavlo.test/on')}`;
+  expect([await get(open, 'cross-site'), await get('/on', 'cross-site')]).toEqual([403, 403]);
+  const way = [await get(open, 'same-site'), await get('/on', 'cross-site'), await get('/end', 'cross-site')];
+  expect(way).toEqual([302, 301, 200]);
+  expect([await get('/on', 'cross-site'), await get('/end', 'cross-site')]).toEqual([403, 403]);
+});
+
 test('a port that is taken is named, with a way on', async () => {
   const host = await startTestHost(() => {});
   const next = host.port + 2;
   await expect(startTestHost(() => {}, { port: host.port })).rejects.toThrow(`PORT=${next} npm start`);
+});
+
+test('whoever stops the host twice does not keep it from closing', async () => {
+  const program = `
+    import { runUntilStopped } from './scripts/until-stopped.mjs';
+    const server = setInterval(() => {}, 1000);
+    const close = () => new Promise((done) => process.stdin.once('data', done));
+    await runUntilStopped(() => ({ server, close }));
+    console.log('runs');`;
+  const running = spawn(process.execPath, ['--input-type=module', '-e', program]);
+  onTestFinished(() => void running.kill('SIGKILL'));
+  expect(String(await once(running.stdout, 'data'))).toBe('runs\n');
+  running.kill('SIGINT');
+  running.kill('SIGTERM');
+  running.kill('SIGINT');
+  running.stdin.write('go on');
+  expect(await once(running, 'exit')).toEqual([0, null]);
 });

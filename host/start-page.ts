@@ -32,13 +32,27 @@ const loadAnew = `addEventListener('error', ({ target }) => {
   if (isNeeded && isKept && !document.querySelector('#app > :not(.brand-splash)')) location.reload();
 }, true);`;
 
-const script = `${askAhead}\n${loadAnew}`;
+/**
+ * Chrome 116 and Safari 17.4 brought what is looked for: older browsers would hide this or that without a word. They
+ * may not even read the scripts that come after this one.
+ */
+const refuseOldBrowser = `if (!window.AbortSignal || !AbortSignal.any) {
+  window.stop();
+  document.documentElement.innerHTML = '<head><meta name="viewport" content="width=device-width"><title>Tavlo</title></head>' +
+    '<body style="margin: 30vh 24px; color: #24212a; font: 17px/1.6 sans-serif; text-align: center">' +
+    '这个浏览器太旧，打不开 Tavlo。<br>请更新浏览器；苹果手机请更新系统。</body>';
+}`;
 
-/** By this the page's content policy knows the script. */
-export const startScriptHash = `'sha256-${createHash('sha256').update(script).digest('base64')}'`;
+const scripts = [refuseOldBrowser, `${askAhead}\n${loadAnew}`];
+
+/** By these the page's content policy knows the scripts. */
+export const startScriptHashes = scripts
+  .map((script) => `'sha256-${createHash('sha256').update(script).digest('base64')}'`)
+  .join(' ');
 
 export function withHostSettings(html: string, settings: HostSettings): string {
   const json = JSON.stringify(settings).replaceAll('<', '\\u003c');
   const element = `<script type="application/json" id="tavlo-host">${json}</script>`;
-  return html.replace(/<head[^>]*>/i, (head) => `${head}${element}<script>${script}</script>`);
+  const inline = scripts.map((script) => `<script>${script}</script>`).join('');
+  return html.replace(/<head[^>]*>/i, (head) => head + element + inline);
 }

@@ -25,6 +25,8 @@ export class UploadCounts {
       'content-type': 'text/plain',
       'cache-control': 'no-store',
       'x-content-type-options': 'nosniff',
+      // A proxy would hold the counts back until there are many.
+      'x-accel-buffering': 'no',
     });
     response.write(`${upload.taken}\n`);
     response.on('close', () => {

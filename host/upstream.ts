@@ -2,6 +2,7 @@ import http, { type ClientRequest, type IncomingMessage, type RequestOptions } f
 import https from 'node:https';
 import { type Readable, Writable } from 'node:stream';
 import type { TransportFaultKind } from '../src/platform/http-client.ts';
+import { Complaints } from './complaints.ts';
 import { isNear, lookUpAfar, NearAddress } from './near-addresses.ts';
 import type { Destination } from './service-origins.ts';
 
@@ -32,6 +33,8 @@ const idleSocketMs = 30_000;
 export class Upstream {
   readonly #connectMs: number;
   readonly #agents;
+  readonly #complaints = new Complaints();
+  #isClosed = false;
 
   constructor({ connectMs = 30_000, ca }: { connectMs?: number; ca?: string } = {}) {
     this.#connectMs = connectMs;
@@ -52,7 +55,9 @@ export class Upstream {
       } catch (error) {
         // The server has closed a kept connection just now, which says nothing of the network. Each try
         // uses one up, so that the last one is made over a new connection.
-        if (!(error instanceof StaleConnection) || !isRepeatable) throw error;
+        if (error instanceof StaleConnection && isRepeatable) continue;
+        if (error instanceof UpstreamFault) this.#complain(error, request.destination.host);
+        throw error;
       }
     }
   }
@@ -124,7 +129,14 @@ export class Upstream {
     return () => isShakingHands;
   }
 
+  /** What the app or the host's end breaks off is no fault of the network, nor what the app may not ask for. */
+  #complain({ kind, message }: UpstreamFault, name: string): void {
+    if (this.#isClosed || kind === 'aborted' || kind === 'client') return;
+    this.#complaints.tell(kind, `Could not reach ${name} (${kind}): ${message}`);
+  }
+
   close(): void {
+    this.#isClosed = true;
     this.#agents.open.destroy();
     this.#agents.secure.destroy();
   }

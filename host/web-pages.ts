@@ -1,7 +1,7 @@
 import type { IncomingHttpHeaders, IncomingMessage, OutgoingHttpHeaders, ServerResponse } from 'node:http';
 import { pipeline } from 'node:stream';
 import type { WebPageSettings } from '../src/platform/web-page-messages.ts';
-import { isForeignRequest } from './cross-origin.ts';
+import { isForeignRequest, SentOn } from './cross-origin.ts';
 import { filePage, isBareFile } from './file-page.ts';
 import { cut, isReading, loseConnection, sendHead } from './listener.ts';
 import { acceptedEncoding, packers, unpackers } from './packing.ts';
@@ -14,6 +14,7 @@ import { type Upstream, UpstreamFault } from './upstream.ts';
 export class WebPages {
   readonly #origins: ServiceOrigins;
   readonly #upstream: Upstream;
+  readonly #sentOn = new SentOn();
 
   constructor(origins: ServiceOrigins, upstream: Upstream) {
     this.#origins = origins;
@@ -25,10 +26,12 @@ export class WebPages {
     const asked = new URL(request.url ?? '', here).searchParams;
     const url = URL.parse(asked.get('url') ?? '');
     const destination = url ? this.#origins.findUrl(url) : undefined;
-    if (!url || !destination || !this.#origins.isOwn(destination) || isForeignRequest(here, request)) {
+    const isForeign = isForeignRequest(here, request, this.#sentOn);
+    if (!url || !destination || !this.#origins.isOwn(destination) || isForeign) {
       response.writeHead(403, { 'content-type': 'text/plain' }).end('Not a page of the service');
       return;
     }
+    this.#sentOn.add(localPath(url));
     response.writeHead(302, {
       location: localPath(url),
       'set-cookie': viewCookies(here, destination, asked.get('agent')),
@@ -49,7 +52,7 @@ export class WebPages {
       return;
     }
     // Reading can change something too: the address that signs in takes a code, and the code says who it is.
-    if (isForeignRequest(here, request)) {
+    if (isForeignRequest(here, request, this.#sentOn)) {
       response.writeHead(403).end();
       return;
     }
@@ -89,6 +92,9 @@ export class WebPages {
         return;
       }
       headers.location = address;
+      this.#sentOn.add(address);
+      // The browser has to come by here each time.
+      headers['cache-control'] = 'no-store';
       // The next request has to say that it comes from the app.
       delete headers['referrer-policy'];
     }
@@ -104,7 +110,7 @@ export class WebPages {
       pipeline(reply, response, finish);
       return;
     }
-    const script = headScript(this.#settings(view));
+    const script = headScript(this.#settings(view, statusFor(request, reply)));
     const element = `<script>${script}</script>`;
     const { 'content-type': type = 'text/html' } = reply.headers;
     const encoding = acceptedEncoding(request.headers['accept-encoding']);
@@ -119,7 +125,7 @@ export class WebPages {
 
   /** A redirect out of the service: the frame shows nothing foreign, and the app opens it elsewhere. */
   #leave(view: PageMapping, location: string, headers: OutgoingHttpHeaders, response: ServerResponse): void {
-    const script = headScript({ ...this.#settings(view), leadsTo: location });
+    const script = headScript({ ...this.#settings(view, 200), leadsTo: location });
     const { 'set-cookie': cookies = [] } = headers;
     response.writeHead(200, {
       'content-type': 'text/html',
@@ -129,13 +135,14 @@ export class WebPages {
     response.end(`<!doctype html><script>${script}</script>`);
   }
 
-  #settings(view: PageMapping): WebPageSettings {
+  #settings(view: PageMapping, status: number): WebPageSettings {
     return {
       origin: view.destination.origin,
       ownOrigins: this.#origins.own.map(({ origin }) => origin),
       userAgent: view.userAgent,
       cookiePrefix: view.cookiePrefix,
       app: view.app,
+      status,
     };
   }
 

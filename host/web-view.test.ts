@@ -44,8 +44,15 @@ type Pages = Readonly<
   Record<string, string | ((request: IncomingMessage, response: ServerResponse) => void)>
 >;
 
+/** What a phone's browser may lack. */
+const browsers: readonly (readonly [string, readonly string[]])[] = [
+  ['a new browser', []],
+  ['a browser without close watchers', ['CloseWatcher']],
+  ['a browser without the Navigation API too', ['CloseWatcher', 'navigation']],
+];
+
 /** The app with a web view on the service's pages; `open` loads one, and leaves its events alone to be read. */
-async function startWithPages(pages: Pages) {
+async function startWithPages(pages: Pages, lacking: readonly string[] = []) {
   const clientFolder = makeClient({
     'index.html':
       '<!doctype html><html><head></head><body><script type="module" src="assets/app.js"></script></body></html>',
@@ -65,6 +72,9 @@ async function startWithPages(pages: Pages) {
   );
   const context = await built.browser.newContext({ hasTouch: true });
   onTestFinished(() => context.close());
+  await context.addInitScript((names) => {
+    for (const name of names) Reflect.deleteProperty(window, name);
+  }, lacking);
   const page = await context.newPage();
   await page.goto(host.address);
   await page.waitForFunction('window.app');
@@ -150,8 +160,10 @@ test('the service sees a browser under its own address, and its page a phone; th
   expect((await page.context().cookies()).map(({ name }) => name)).toContain('other');
 });
 
-test('the app decides where a page may go, new windows and redirects out of the service included', async () => {
-  const links = `
+test.each(browsers)(
+  'in %s the app decides where a page may go, new windows and redirects included',
+  async (_, lacking) => {
+    const links = `
     <a id="next" href="/next">next</a> <a id="twin" href="https://tavlo.test/next?twin">twin</a>
     <a id="new" href="/next?new" target="_blank">new</a> <a id="call" href="tel:123">call</a>
     <a id="part" href="#part">part</a> <a id="out" href="/out">out</a>
@@ -159,48 +171,50 @@ test('the app decides where a page may go, new windows and redirects out of the 
     <form id="search" action="/next"><input name="q" value="x"></form>
     <form id="save" action="https://www.tavlo.test/next?saved" method="post"></form>
     <form id="pay" action="https://pay.example/x" method="post"><button>pay</button></form>`;
-  const { page, events, open } = await startWithPages({
-    '/links': links,
-    '/next': 'next',
-    '/out': (_, response) => response.writeHead(302, { location: 'https://pay.example/x' }).end(),
-    '/away': (_, response) => response.writeHead(302, { location: '//pay.example/x' }).end(),
-    '//evil.example/': 'odd',
-  });
-  const own = 'https://www.tavlo.test';
-  const shown = (url: string) => [`started ${url}`, `finished ${url}`];
-  const cases: Readonly<Record<string, readonly string[]>> = {
-    'next.click()': [`asked ${own}/next`, ...shown(`${own}/next`)],
-    'twin.click()': ['asked https://tavlo.test/next?twin', ...shown('https://tavlo.test/next?twin')],
-    'document.getElementById("new").click()': [`asked ${own}/next?new`, ...shown(`${own}/next?new`)],
-    'window.open("/next?opened")': [`asked ${own}/next?opened`, ...shown(`${own}/next?opened`)],
-    'search.submit()': [`asked ${own}/next?q=x`, ...shown(`${own}/next?q=x`)],
-    'save.requestSubmit()': ['leaving undefined', ...shown(`${own}/next?saved`)],
-    'part.click(); next.click()': [`asked ${own}/next`, ...shown(`${own}/next`)],
-    'out.click()': [`asked ${own}/out`, 'asked https://pay.example/x', ...shown(`${own}/links`)],
-    'away.click()': [`asked ${own}/away`, 'asked https://pay.example/x', ...shown(`${own}/links`)],
-    'odd.click()': [`asked ${own}//evil.example/`, ...shown(`${own}//evil.example/`)],
-  };
-  await page.evaluate(() => {
-    (window as unknown as { app: TestApp }).app.refused.push('tel:123', 'https://pay.example/x');
-  });
-  for (const [action, expected] of Object.entries(cases)) {
+    const pages: Pages = {
+      '/links': links,
+      '/next': 'next',
+      '/out': (_, response) => response.writeHead(302, { location: 'https://pay.example/x' }).end(),
+      '/away': (_, response) => response.writeHead(302, { location: '//pay.example/x' }).end(),
+      '//evil.example/': 'odd',
+    };
+    const { page, events, open } = await startWithPages(pages, lacking);
+    const own = 'https://www.tavlo.test';
+    const shown = (url: string) => [`started ${url}`, `finished ${url}`];
+    const cases: Readonly<Record<string, readonly string[]>> = {
+      'next.click()': [`asked ${own}/next`, ...shown(`${own}/next`)],
+      'twin.click()': ['asked https://tavlo.test/next?twin', ...shown('https://tavlo.test/next?twin')],
+      'document.getElementById("new").click()': [`asked ${own}/next?new`, ...shown(`${own}/next?new`)],
+      'window.open("/next?opened")': [`asked ${own}/next?opened`, ...shown(`${own}/next?opened`)],
+      'search.submit()': [`asked ${own}/next?q=x`, ...shown(`${own}/next?q=x`)],
+      'save.requestSubmit()': ['leaving undefined', ...shown(`${own}/next?saved`)],
+      'part.click(); next.click()': [`asked ${own}/next`, ...shown(`${own}/next`)],
+      'out.click()': [`asked ${own}/out`, 'asked https://pay.example/x', ...shown(`${own}/links`)],
+      'away.click()': [`asked ${own}/away`, 'asked https://pay.example/x', ...shown(`${own}/links`)],
+      'odd.click()': [`asked ${own}//evil.example/`, ...shown(`${own}//evil.example/`)],
+    };
+    await page.evaluate(() => {
+      (window as unknown as { app: TestApp }).app.refused.push('tel:123', 'https://pay.example/x');
+    });
+    for (const [action, expected] of Object.entries(cases)) {
+      const frame = await open('/links');
+      await events();
+      await frame.evaluate(`void (() => { ${action} })()`);
+      await until(page, 'finished');
+      expect(await events(), action).toEqual(expected);
+    }
     const frame = await open('/links');
-    await events();
-    await frame.evaluate(`void (() => { ${action} })()`);
-    await until(page, 'finished');
-    expect(await events(), action).toEqual(expected);
-  }
-  const frame = await open('/links');
-  for (const [link, address] of [
-    ['#call', 'tel:123'],
-    ['#pay button', 'https://pay.example/x'],
-  ]) {
-    await events();
-    await frame.click(link!);
-    await until(page, 'asked');
-    expect([await events(), frame.url().endsWith('/links')]).toEqual([[`asked ${address}`], true]);
-  }
-});
+    for (const [link, address] of [
+      ['#call', 'tel:123'],
+      ['#pay button', 'https://pay.example/x'],
+    ]) {
+      await events();
+      await frame.click(link!);
+      await until(page, 'asked');
+      expect([await events(), frame.url().endsWith('/links')]).toEqual([[`asked ${address}`], true]);
+    }
+  },
+);
 
 test('a page talks to the app, and has its files and the scripts of the shell from it', async () => {
   const { page, events, open } = await startWithPages({
@@ -422,14 +436,15 @@ test('a script inside a picture does not run beside the app', async () => {
   expect(await page.evaluate('window.isTaken')).toBe(undefined);
 });
 
-test('failures are told apart, and the history stays usable after them', async () => {
-  const { page, events, load, open } = await startWithPages({
+test.each(browsers)('in %s failures are told apart, and the history stays usable', async (_, lacking) => {
+  const pages: Pages = {
     '/first': 'first',
     '/busy': (_, response) => response.writeHead(503, { 'content-type': 'text/html' }).end('busy'),
     '/picture': (_, response) => response.writeHead(200, { 'content-type': 'image/svg+xml' }).end('<svg/>'),
     '/lost': (request) => request.socket.destroy(),
     '/empty': (_, response) => response.writeHead(500).end(),
-  });
+  };
+  const { page, events, load, open } = await startWithPages(pages, lacking);
   const own = 'https://www.tavlo.test';
   const view = <T>(use: (one: WebView) => T) => page.evaluate(`(${use})(window.app.view)`) as Promise<T>;
   await open('/first');
@@ -516,26 +531,35 @@ test.each([408, 421])('a form that the service refuses with %i is sent once', as
   expect(sent).toEqual(['POST']);
 });
 
-test('several steps back show the page there, also when it has never gone', async () => {
-  const { page, events, open } = await startWithPages({ '/first': 'first', '/next': 'next' });
-  const seen: string[] = [];
-  const goBack = async (steps: number) => {
+test.each(browsers)(
+  'in %s several steps back show the page there, also when it has never gone',
+  async (_, lacking) => {
+    const first = '<a id="part" href="#a">first</a>';
+    const { page, events, open } = await startWithPages({ '/first': first, '/next': 'next' }, lacking);
+    const seen: string[] = [];
+    const goBack = async (steps: number) => {
+      seen.push(...(await events()));
+      await page.evaluate(`void window.app.view.goBack(${steps})`);
+      await until(page, 'finished');
+      const position = await page.evaluate('window.app.view.position');
+      seen.push(...(await events()));
+      return [position, seen.findLast((event) => event.startsWith('finished'))];
+    };
+    const moveOn = async (frame: Frame) => {
+      // With a tap the app may add a step of its own.
+      await frame.click('html');
+      await frame.evaluate(`part.click(); history.pushState(0, '', '#b')`);
+      await frame.click('html');
+    };
+    await moveOn(await open('/first'));
+    expect(await goBack(2)).toEqual([0, 'finished https://www.tavlo.test/first']);
+    await moveOn(page.frames()[1]!);
     seen.push(...(await events()));
-    await page.evaluate(`void window.app.view.goBack(${steps})`);
-    await until(page, 'finished');
-    const position = await page.evaluate('window.app.view.position');
-    seen.push(...(await events()));
-    return [position, seen.findLast((event) => event.startsWith('finished'))];
-  };
-  const moveOn = (frame: Frame) => frame.evaluate(`location.hash = 'a'; history.pushState(0, '', '#b')`);
-  await moveOn(await open('/first'));
-  expect(await goBack(2)).toEqual([0, 'finished https://www.tavlo.test/first']);
-  await moveOn(page.frames()[1]!);
-  seen.push(...(await events()));
-  await open('/next');
-  expect(await goBack(2)).toEqual([1, 'finished https://www.tavlo.test/first#a']);
-  expect(seen).not.toContain('lost');
-});
+    await open('/next');
+    expect(await goBack(2)).toEqual([1, 'finished https://www.tavlo.test/first#a']);
+    expect(seen).not.toContain('lost');
+  },
+);
 
 test('a page that comes after another one was asked for does not pass for that one', async () => {
   const { page, events, load } = await startWithPages({ '/first': 'first', '/next': 'next' });

@@ -1,4 +1,4 @@
-// Lint, types and tests of the folders named, or of everything.
+// Lint, types, what browsers lack, and tests of the folders named, or of everything.
 import { spawnSync } from 'node:child_process';
 import { run, tool } from './run.mjs';
 
@@ -15,5 +15,6 @@ for (const project of ['tsconfig.json', 'tsconfig.node.json']) {
   for (const line of own) console.log(line);
 }
 
+failed = run(process.execPath, [`${import.meta.dirname}/check-features.mjs`, ...folders]) !== 0 || failed;
 failed = run(tool('vitest'), ['run', ...folders]) !== 0 || failed;
 process.exit(failed ? 1 : 0);

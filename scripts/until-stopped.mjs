@@ -7,8 +7,12 @@ export async function runUntilStopped(start) {
     console.error(error.message);
     process.exit(1);
   }
+  let isClosing = false;
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
-    process.once(signal, async () => {
+    // With Ctrl+C it comes twice, from the terminal and from npm: the second one would end the host at once.
+    process.on(signal, async () => {
+      if (isClosing) return;
+      isClosing = true;
       await host.close();
       process.exit(0);
     });

@@ -1,10 +1,12 @@
-import { type CreateArea, get, notFound, openGet, RawReply, type StoredFile } from './core/area.ts';
+import { type CreateArea, get, notFound, openGet, RawReply } from './core/area.ts';
 import { nothingToForget } from './core/leavers.ts';
+import type { Drawn } from './works/draw-picture.ts';
 import { OpenPictures } from './works/open-pictures.ts';
 import { untouchedFile } from './works/uploaded-picture.ts';
 
-const reply = (content: Uint8Array | StoredFile, type: string) =>
-  new RawReply(200, { 'content-type': type, 'cache-control': 'public, max-age=604800, immutable' }, content);
+const forAll = 'public, max-age=604800, immutable';
+const reply = ({ content, type }: Drawn, caching = forAll) =>
+  new RawReply(200, { 'content-type': type, 'cache-control': caching }, content);
 
 /** Pictures of works, those that the samples show elsewhere, and what people have uploaded. */
 export const createImages: CreateArea = (context) => {
@@ -17,20 +19,23 @@ export const createImages: CreateArea = (context) => {
         const work = pictures.workWith(id);
         const isOwn = work?.ownerId === userId;
         const file =
-          isOwn && (untouchedFile(context.store, work.picture) ?? (await pictures.draw(id, 'original')));
+          isOwn &&
+          (untouchedFile(context.store, work.picture) ?? (await pictures.draw(id, 'original', userId)));
         if (!file) throw notFound('图片不存在。');
-        return new RawReply(200, { 'content-type': file.type, 'cache-control': 'private' }, file.content);
+        return reply(file, 'private');
       }),
-      openGet('/images/storage/:id/:size', async ({ params }) => {
-        const drawn = await pictures.draw(params.id ?? '', params.size ?? '');
+      openGet('/images/storage/:id/:size', async ({ params: { id = '', size = '' }, userId }) => {
+        const drawn = await pictures.draw(id, size, userId);
         if (!drawn) throw notFound('图片不存在。');
-        return reply(drawn.content, drawn.type);
+        // The next user of the same phone must not find it there.
+        const isForOwner = size === 'original' && pictures.workWith(id)?.picture.mark;
+        return reply(drawn, isForOwner ? 'private' : forAll);
       }),
 
       openGet('/images/files/:name', ({ params }) => {
         const file = pictures.file(params.name ?? '');
         if (!file) throw notFound('图片不存在。');
-        return reply(file.content, file.type);
+        return reply(file);
       }),
     ],
   };

@@ -20,6 +20,8 @@ test('whoever leaves for good leaves nothing in any area, nor in the lists of ot
       return json;
     };
   const [own, other] = tokens.map(callAs) as [ReturnType<typeof callAs>, ReturnType<typeof callAs>];
+  const former = leaver.handle;
+  await own('PUT', '/api/user/handle', { handle: 'xingye2026' });
   const photo = await takePhoto();
   const stored = () => readFileSync(join(service.dataFolder, 'service.json'), 'utf8');
   const files = () => readdirSync(join(service.dataFolder, 'files'));
@@ -58,6 +60,7 @@ test('whoever leaves for good leaves nothing in any area, nor in the lists of ot
   const marks = [
     leaver.name,
     leaver.handle,
+    'xingye2026',
     leaver.account,
     '阿离',
     'wx-ali',
@@ -74,6 +77,12 @@ test('whoever leaves for good leaves nothing in any area, nor in the lists of ot
   );
   expect((await service.call('GET', new URL(String((feed as Json).url)).pathname)).status).toBe(404);
   expect((await service.call('GET', String((share as Json).url))).status).toBe(404);
+  // Whoever follows a link that they have printed comes to nobody else.
+  const { access_token: token } = await service.signIn();
+  for (const handle of [former.toUpperCase(), 'xingye2026']) {
+    const taken = await service.call('PUT', '/api/user/handle', { token, body: { handle } });
+    expect(taken.json.code).toBe('handle_taken');
+  }
   const { shared_queues } = await callAs((await service.signIn()).access_token)(
     'GET',
     '/api/reference-queues',

@@ -67,7 +67,7 @@ export function createService(options: ServiceOptions): LocalService {
     return { store, areas: made };
   };
   let running = open();
-  running.store.clearUnfinished();
+  running.store.prepareFolder();
 
   const carryOut = async (request: IncomingMessage, folder: string): Promise<RawReply> => {
     const content = await readContent(running, request, folder);
@@ -108,7 +108,7 @@ async function send(response: ServerResponse, { status, headers, body }: RawRepl
     return;
   }
   response.writeHead(status, { ...headers, 'content-length': body.size });
-  await pipeline(createReadStream(body.path), response).catch((error: NodeJS.ErrnoException) => {
+  await pipeline(createReadStream(body.path, body.piece), response).catch((error: NodeJS.ErrnoException) => {
     // Whoever leaves in the middle of a file has seen enough.
     if (error.code !== 'ERR_STREAM_PREMATURE_CLOSE') throw error;
   });

@@ -1,27 +1,46 @@
+import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
-import { readdirSync, readFileSync, statSync } from 'node:fs';
+import { readdirSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs';
 import type * as promises from 'node:fs/promises';
 import http from 'node:http';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { startService } from './test-service.ts';
 import { formWith, takePhoto } from './uploads/test-uploads.ts';
 
-const disk = vi.hoisted(() => ({ isFull: false, writings: 0 }));
+const disk = vi.hoisted(() => ({
+  isFull: false,
+  writings: 0,
+  /** What has been flushed, in that order. */
+  flushed: [] as string[],
+  /** What can't be flushed, and the reason. */
+  refused: ['', ''],
+}));
 vi.mock('node:fs/promises', async (original) => {
   const real = await original<typeof promises>();
   const writeFile = async (...given: Parameters<typeof real.writeFile>) => {
     disk.writings++;
     if (disk.isFull) throw Object.assign(new Error('No space left on device'), { code: 'ENOSPC' });
     await real.writeFile(...given);
+    if ((given[2] as { flush?: boolean } | undefined)?.flush) disk.flushed.push(basename(String(given[0])));
   };
-  return { ...real, writeFile };
+  const open = async (...given: Parameters<typeof real.open>) => {
+    const file = await real.open(...given);
+    const name = basename(String(given[0]));
+    const sync = async () => {
+      const [refused, code] = disk.refused;
+      if (name === refused) throw Object.assign(new Error('It cannot be flushed'), { code });
+      disk.flushed.push(name);
+    };
+    return Object.assign(file, { sync });
+  };
+  return { ...real, writeFile, open };
 });
 
 let service: Awaited<ReturnType<typeof startService>>;
 let token: string;
 beforeEach(async () => {
-  Object.assign(disk, { isFull: false, writings: 0 });
+  Object.assign(disk, { isFull: false, writings: 0, flushed: [], refused: ['', ''] });
   service = await startService();
   token = (await service.signIn()).access_token;
 });
@@ -73,6 +92,58 @@ test('what a full disk did not take is told, is nowhere, and can be sent again',
   await service.close({ keepData: true });
   service = await startService({ dataFolder: service.dataFolder });
   expect(await clients()).toEqual(['guest b', 'guest a']);
+});
+
+test('an answer waits for the disk: the photo first, then the data that name it', async () => {
+  const { booking } = (await addOrder('guest a')).json as { booking: { booking_id: number } };
+  const photo = formWith('image', await takePhoto());
+  const path = `/api/bookings/orders/${booking.booking_id}`;
+  const addPhoto = async () => {
+    disk.flushed = [];
+    const headers = { 'x-tavlo-idempotency-key': randomUUID() };
+    return (await service.call('POST', `${path}/images`, { token, body: photo, headers })).status;
+  };
+  const folder = basename(service.dataFolder);
+  expect(await addPhoto()).toBe(200);
+  expect(disk.flushed).toEqual([expect.stringMatching(/\.jpg$/), 'files', 'service.json.new', folder]);
+
+  // Where no folder can be flushed at all, and where the data stand in their file already.
+  for (const refused of [
+    ['files', 'EPERM'],
+    [folder, 'EIO'],
+  ]) {
+    disk.refused = refused;
+    expect([refused, await addPhoto()]).toEqual([refused, 200]);
+  }
+  disk.refused = ['files', 'EIO'];
+  expect(await addPhoto()).toBe(503);
+  disk.refused = ['', ''];
+  const { json } = await service.call('GET', path, { token });
+  expect((json.booking as { images: unknown[] }).images).toHaveLength(3);
+  expect(readdirSync(join(service.dataFolder, 'files'))).toHaveLength(3);
+});
+
+test('a file that no data name goes at the next start, unless data were set aside', async () => {
+  const { booking } = (await addOrder('guest a')).json as { booking: { booking_id: number } };
+  const body = formWith('image', await takePhoto());
+  await service.call('POST', `/api/bookings/orders/${booking.booking_id}/images`, { token, body });
+  const files = join(service.dataFolder, 'files');
+  const [photo = ''] = readdirSync(files);
+  const left = photo.replace(/^.{8}/, '00000000');
+  const restart = async () => {
+    await service.close({ keepData: true });
+    writeFileSync(join(files, left), 'left behind');
+    service = await startService({ dataFolder: service.dataFolder });
+    return readdirSync(files).sort();
+  };
+  expect(await restart()).toEqual([photo]);
+  const data = join(service.dataFolder, 'service.json');
+  for (const aside of [`${data}.damaged-1`, `${data}-elsewhere`]) {
+    await service.close({ keepData: true });
+    renameSync(data, aside);
+    expect(await restart()).toEqual([left, photo].sort());
+    renameSync(aside, data);
+  }
 });
 
 test('files of strangers do not fill the disk, and those of users arrive whole', async () => {

@@ -3,8 +3,9 @@ import { fetchImageIfChanged, fetchShownImage } from './images/fetch-image.ts';
 import { ImageLoader } from './images/image-loader.ts';
 import { createChromiumPhone } from './platform/chromium-phone.ts';
 import { forgetFailedScripts } from './platform/failed-scripts.ts';
-import { whenIdle } from './platform/phone-events.ts';
+import { whenIdle } from './platform/idle-time.ts';
 import { renewStartPage, splashAfterMs } from './platform/start-page.ts';
+import { keepSizeWhileTyping } from './platform/visible-area.ts';
 import { AppController } from './shell/app-controller.ts';
 import { AppRoot, isScreenThere, preloadScreen } from './shell/app-root.tsx';
 // They belong into the first file: whichever screen comes first needs them.
@@ -16,6 +17,7 @@ import { afterFrame } from './ui/pages/use-drawing-steps.ts';
 import { connectImages } from './ui/pictures/images.tsx';
 
 forgetFailedScripts();
+keepSizeWhileTyping();
 const phone = createChromiumPhone();
 const controller = new AppController(phone);
 const { api } = controller;

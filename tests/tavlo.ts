@@ -11,6 +11,7 @@ import type { AppRelease } from '../service/core/area.ts';
 import type { Fault } from '../service/core/faults.ts';
 import { createService } from '../service/main.ts';
 import { clientFolder, phoneScript } from './build-once.ts';
+import { missingFeatures, takeAway } from './oldest-browser.ts';
 import type * as phoneCode from './signed-in-phone.ts';
 
 interface TavloOptions {
@@ -39,6 +40,8 @@ interface PhoneOptions {
   readonly film?: string;
   /** The browser's private folder "DCIM" is what the user grants; without it photos come from the system's picker. */
   readonly hasPhotoLibrary?: boolean;
+  /** Its browser has nothing that one of those lacks in which the app promises to run. */
+  readonly isOldest?: boolean;
 }
 
 let browser: Promise<Browser> | undefined;
@@ -108,6 +111,7 @@ export async function startTavlo(options: TavloOptions = {}) {
     context.setDefaultTimeout(30_000);
     if (options.now) await context.addInitScript(setClock, begin - started);
     await context.addInitScript(setPhotoLibrary, phone.hasPhotoLibrary === true);
+    if (phone.isOldest) await context.addInitScript(takeAway, missingFeatures());
     const page = await context.newPage();
     failOnErrors(context, page);
     // Whatever is tapped waits until the page takes taps again; a tap that is caught would scroll the page by itself.

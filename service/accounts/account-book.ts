@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { notFound, type ServiceContext } from '../core/area.ts';
 import { dropFrom } from '../core/lists.ts';
 import { type Account, newAccount, type Phone } from './account.ts';
@@ -16,13 +17,16 @@ export const readEmail = (text: string): string | undefined =>
 
 const isSamePhone = (a: Phone | null, b: Phone) => a?.dial === b.dial && a.number === b.number;
 
+/** A name of which nothing else is to be kept. */
+const traceOf = (handle: string) => createHash('sha256').update(handle.toLowerCase()).digest('base64url');
+
 /** How long a deletion can be taken back. */
 export const coolingDays = 15;
 export const deletionDueAt = (askedAt: number) => askedAt + coolingDays * 24 * 60 * 60_000;
 
 /** All users of the service. */
 export class AccountBook {
-  readonly #data: { lastId: number; accounts: Account[] };
+  readonly #data: { lastId: number; accounts: Account[]; takenHandles?: string[] };
   readonly #context: ServiceContext;
 
   constructor(context: ServiceContext) {
@@ -44,8 +48,18 @@ export class AccountBook {
     const now = this.#context.now().getTime();
     const isDue = (one: Account) => one.deletionAskedAt !== null && deletionDueAt(one.deletionAskedAt) <= now;
     const leavers = this.#data.accounts.filter(isDue);
-    if (leavers.length > 0) dropFrom(this.#data.accounts, isDue);
+    if (leavers.length > 0) {
+      const handles = leavers.flatMap(({ handle, formerHandles }) => [handle, ...formerHandles]);
+      this.#data.takenHandles = [...(this.#data.takenHandles ?? []), ...handles.map(traceOf)];
+      dropFrom(this.#data.accounts, isDue);
+    }
     return leavers;
+  }
+
+  /** Links that somebody has printed never lead to anybody else, also when their account is gone. */
+  isHandleFree(handle: string, account: Account): boolean {
+    const owner = this.byHandle(handle);
+    return owner ? owner === account : !this.#data.takenHandles?.includes(traceOf(handle));
   }
 
   find(id: number): Account | undefined {

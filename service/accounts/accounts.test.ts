@@ -57,6 +57,17 @@ test('a code asked for twice leads on, but a stranger gains nothing by it', asyn
   expect((await auth('register/complete', stranger)).json.code).toBe('code_required');
 });
 
+test('a clock that was set back keeps nobody from asking for a code', async () => {
+  const statuses: number[] = [];
+  for (let count = 0; count < 7; count++) {
+    statuses.push((await startSignUp('13900007777')).status);
+    service.pass(2);
+  }
+  expect(statuses).toEqual([...Array(6).fill(200), 429]);
+  service.pass(-60);
+  expect((await startSignUp('13900007777')).status).toBe(200);
+});
+
 test('nobody learns whether a number is registered, and its owner is told', async () => {
   const taken = await startSignUp('13800138000');
   const free = await startSignUp('13900001111');

@@ -1,6 +1,7 @@
 import { randomBytes, randomInt } from 'node:crypto';
 import { Refusal, type ServiceContext } from '../core/area.ts';
 import { addNewest, dropFrom, putNewest } from '../core/lists.ts';
+import { isRecent } from '../core/moments.ts';
 import type { Phone } from './account.ts';
 
 const minute = 60_000;
@@ -62,7 +63,8 @@ export class Codes {
   /** How long until another code may go out, in seconds. */
   secondsLeft(purpose: Purpose, target: Target): number {
     const sent = this.#data.sent[`${purpose} ${addressOf(target)}`];
-    return sent ? Math.max(0, Math.ceil((sent.sentAt + resendAfter * 1000 - this.#now) / 1000)) : 0;
+    if (!sent || !isRecent(sent.sentAt, this.#now, resendAfter * 1000)) return 0;
+    return Math.ceil((sent.sentAt + resendAfter * 1000 - this.#now) / 1000);
   }
 
   isPending(purpose: Purpose, target: Target): boolean {
@@ -75,7 +77,7 @@ export class Codes {
     const name = addressOf(target);
     const wait = this.secondsLeft(purpose, target);
     if (wait > 0) throw new Refusal(429, 'rate_limited', `验证码刚刚发送过，请 ${wait} 秒后再试。`);
-    const sends = (this.#data.sends[name] ?? []).filter((time) => time > this.#now - 60 * minute);
+    const sends = (this.#data.sends[name] ?? []).filter((time) => isRecent(time, this.#now, 60 * minute));
     if (sends.length >= sendsAnHour) {
       const code = purpose === 'recover' ? 'recover_blocked' : 'send_blocked';
       throw new Refusal(429, code, '验证码发送次数过多，请一小时后再试。');

@@ -1,5 +1,6 @@
 import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto';
 import { badRequest, Refusal } from '../core/area.ts';
+import { isRecent } from '../core/moments.ts';
 import { isLonger } from '../core/values.ts';
 import type { Account } from './account.ts';
 
@@ -31,7 +32,7 @@ export function checkNewPassword(password: string, least: number): void {
 
 /** Checks the password of an account; too many wrong ones shut the door for a while. */
 export function confirmPassword(account: Account, password: string, now: number, wrong: string): void {
-  const recent = account.wrongPasswords.filter((time) => time > now - triesWindow);
+  const recent = account.wrongPasswords.filter((time) => isRecent(time, now, triesWindow));
   account.wrongPasswords = recent;
   if (recent.length >= triesAllowed) {
     const minutes = Math.ceil((recent[0]! + triesWindow - now) / 60_000);

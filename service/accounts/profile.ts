@@ -31,13 +31,15 @@ function changeHandle(desk: AccountDesk, account: Account, handle: string): void
       next_change_at: status.next_change_at,
     });
   }
-  const owner = desk.book.byHandle(handle);
-  if (owner && owner !== account) throw new Refusal(409, 'handle_taken', '这个识别码已被使用，请换一个。');
+  if (!desk.book.isHandleFree(handle, account)) {
+    throw new Refusal(409, 'handle_taken', '这个识别码已被使用，请换一个。');
+  }
   account.formerHandles = [...account.formerHandles, account.handle.toLowerCase()].filter(
     (one) => one !== handle.toLowerCase(),
   );
   account.handle = handle;
   account.handleChangedAt = desk.now;
+  desk.works.renewMarks(account);
 }
 
 export const profileRoutes = (desk: AccountDesk): Route[] => [

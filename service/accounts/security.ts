@@ -1,3 +1,4 @@
+import { Sales } from '../billing/sales.ts';
 import { badRequest, get, type Json, notFound, post, type Route, remove } from '../core/area.ts';
 import { textOf, trimmed } from '../core/values.ts';
 import type { Account } from './account.ts';
@@ -44,6 +45,9 @@ function askDeletion(desk: AccountDesk, account: Account, body: Json): void {
   else if (password) confirmPassword(account, password, desk.now, '登录密码不正确。');
   else throw badRequest('请输入登录密码或短信验证码。');
   account.deletionAskedAt ??= desk.now;
+  const sales = new Sales(desk.context);
+  // Nobody could end it until the deletion is taken back.
+  if (sales.contractOf(account.id)?.state === 'ACTIVE') sales.cancelRenewal(account.id);
 }
 
 /** Password, signed-in devices and the end of an account. */

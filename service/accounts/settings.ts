@@ -101,7 +101,9 @@ export const settingsRoutes = (desk: AccountDesk): Route[] => [
   }),
 
   patch('/api/app/v1/settings/profile', (call) => {
-    desk.of(call).displayName = readNickname(call.body.display_name);
+    const account = desk.of(call);
+    account.displayName = readNickname(call.body.display_name);
+    desk.works.renewMarks(account);
     return {};
   }),
 

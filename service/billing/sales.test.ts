@@ -138,6 +138,19 @@ test('a contract renews the membership month by month until it is cancelled', as
   expect((await (await open()).overview()).membership.is_vip).toBe(false);
 });
 
+test('who asks for the deletion of the account is charged for no further month', async () => {
+  const buyer = await open();
+  await pay((await buyer.order(monthly)).url);
+  service.pass(20 * 24 * 60);
+  const path = '/api/app/v1/settings/deletion';
+  await (await open()).post(path, { password: 'tavlo-demo-2026', confirm: true });
+  service.pass(14 * 24 * 60);
+  const after = await open();
+  await after.post(`${path}/cancel`);
+  expect((await after.orders()).filter(({ kind }) => kind === 'VIP_RENEWAL')).toEqual([]);
+  expect((await after.overview()).membership.subtitle).toContain('自动续费已取消');
+});
+
 test('a refund ends contract and membership at once, and goes out once', async () => {
   const member = await open(renewing);
   const refund = () => member.post('/api/billing/auto-renew/refund', { confirmed: true });

@@ -1,13 +1,13 @@
-import { asJsonMapList } from '../../src/net/json.ts';
+import { asJsonMapList, isJsonObject } from '../../src/net/json.ts';
 import { badRequest, type Call, get, type Json, post, put, type Route, remove } from '../core/area.ts';
+import { putNewest } from '../core/lists.ts';
 import { readClock, readDay, readText, wholeOf } from '../core/read-fields.ts';
-import { isLive, ordersOfEvent } from './events.ts';
+import { daysOfEvent, isLive, longestEvent, ordersOfEvent } from './events.ts';
 import type { Ledger, Ledgers } from './ledger.ts';
 import type { Order, Slot } from './ledger-records.ts';
 import { inGuestOrder, matchGuests, matchOtherwise, type Wishes } from './matching.ts';
 
 const mostSlots = 300;
-const mostGuests = 2000;
 
 function readSlots(value: unknown): Slot[] {
   const slots = asJsonMapList(value).map((slot) => ({
@@ -23,12 +23,13 @@ function readSlots(value: unknown): Slot[] {
   return slots;
 }
 
-/** Guest → slots; what names no guest or no slot is left out. */
-function readChoices(value: unknown, slotCount: number): Record<string, number[]> {
+/** Guest → slots; what names none of these guests or no slot is left out. */
+function readChoices(value: unknown, guests: readonly Order[], slotCount: number): Record<string, number[]> {
+  const given = isJsonObject(value) ? value : {};
   const choices: Record<string, number[]> = {};
-  const given = Object.entries(typeof value === 'object' && value !== null ? value : {});
-  for (const [guest, picks] of given.slice(0, mostGuests)) {
-    if (wholeOf(guest) === undefined) continue;
+  for (const { booking_id: guest } of guests) {
+    if (!Object.hasOwn(given, guest)) continue;
+    const picks = given[guest];
     const indexes = Array.isArray(picks) ? [...new Set(picks.map(wholeOf))] : [];
     choices[guest] = indexes.filter((one) => one !== undefined && one >= 0 && one < slotCount) as number[];
   }
@@ -55,8 +56,9 @@ function preview(ledger: Ledger, call: Call): Json {
   const { body } = call;
   const date = readDay(body, 'date');
   const slots = readSlots(body.slots);
-  const choices = readChoices(body.choices, slots.length);
-  const guests = ordersOfDay(ledger, call, date).filter((order) => String(order.booking_id) in choices);
+  const orders = ordersOfDay(ledger, call, date);
+  const choices = readChoices(body.choices, orders, slots.length);
+  const guests = orders.filter((order) => String(order.booking_id) in choices);
   if (guests.length === 0) throw badRequest('请先勾选要排时间的客人。');
 
   // Another seed tries the slots from another one on, so it finds another arrangement first.
@@ -158,11 +160,15 @@ export const autoScheduleRoutes = (ledgers: Ledgers): Route[] => {
 
     put(`${path}/draft`, (call) => {
       const ledger = ledgers.of(call.userId);
-      const { event_id } = ledger.events.get(call.params.id);
+      const event = ledger.events.get(call.params.id);
       const date = readDay(call.body, 'date');
+      if (!daysOfEvent(event).includes(date)) throw badRequest('这一天不在漫展日期内，请重新选择。');
       const slots = readSlots(call.body.slots);
-      const choices = readChoices(call.body.choices, slots.length);
-      ledger.data.scheduleDrafts[`${event_id} ${date}`] = { slots, choices };
+      const choices = readChoices(call.body.choices, ordersOfEvent(ledger, event.event_id), slots.length);
+      // An event may be moved, and moved back.
+      const isOfEvent = (name: string) => name.startsWith(`${event.event_id} `);
+      const name = `${event.event_id} ${date}`;
+      putNewest(ledger.data.scheduleDrafts, name, { slots, choices }, longestEvent, isOfEvent);
       return {};
     }),
 

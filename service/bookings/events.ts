@@ -66,7 +66,8 @@ function describeEvent(ledger: Ledger, event: BookingEvent, today: string): Json
   };
 }
 
-const longestEvent = 60;
+/** In days. */
+export const longestEvent = 60;
 
 function readEvent(held: EventFields, body: Json): EventFields {
   const given = { ...held, ...body };

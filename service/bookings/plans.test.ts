@@ -113,6 +113,19 @@ test('guests get slots of their own, another way when asked, and a reason when i
   expect((await put(`${path}/draft`, { ...plan, slots: overlap })).status).toBe(400);
 });
 
+test('what is laid out for a day names days and guests of the event alone', async () => {
+  const { get, put, addEvent, addOrder } = ledger;
+  const event_id = await addEvent({ title: '漫展', start_date: today, end_date: today });
+  const { booking_id: guest } = await addOrder({ event_id, date: today, client_cn: '甲' });
+  const { booking_id: stranger } = await addOrder({ date: today, client_cn: '乙' });
+  const path = `/api/app/v1/bookings/events/${event_id}/auto-schedule/draft`;
+  const slots = [{ start: '10:00', end: '10:20' }];
+  const choices = { [guest]: [0], [`0${guest}`]: [0], [stranger]: [0], 99999: [0] };
+  expect((await put(path, { date: today, slots, choices })).status).toBe(200);
+  expect((await get(`${path}?date=${today}`)).draft.choices).toEqual({ [guest]: [0] });
+  expect((await put(path, { date: '2026-11-15', slots, choices })).status).toBe(400);
+});
+
 test('a time that was agreed with somebody else is given to nobody', async () => {
   const { post, addEvent, addOrder } = ledger;
   const event_id = await addEvent({ title: '漫展', start_date: today, end_date: today });

@@ -1,7 +1,7 @@
 import sharp from 'sharp';
 import { isJsonObject } from '../../src/net/json.ts';
 import { notFound, type ServiceContext, type StoredFile } from '../core/area.ts';
-import { shownTypeOf } from '../core/picture-files.ts';
+import { drawInTurn, shownTypeOf } from '../core/picture-files.ts';
 import { drawSize } from '../works/uploaded-picture.ts';
 import type { Work } from '../works/work.ts';
 import type { WorkBook } from '../works/work-book.ts';
@@ -51,10 +51,10 @@ function groundOf(greys: Uint8Array): Ground {
 
 export async function readTraits(source: Uint8Array | string): Promise<PictureTraits> {
   const picture = sharp(source);
-  const [{ autoOrient: size }, points] = await Promise.all([
-    picture.metadata(),
+  const { autoOrient: size } = await picture.metadata();
+  const points = await drawInTurn(size.width * size.height, () =>
     picture.clone().autoOrient().resize(seen).flatten({ background: '#fff' }).greyscale().raw().toBuffer(),
-  ]);
+  );
   return { ratio: size.width / size.height, ...groundOf(points) };
 }
 

@@ -1,4 +1,3 @@
-import { readFile } from 'node:fs/promises';
 import type { Account } from '../accounts/account.ts';
 import {
   type Call,
@@ -69,7 +68,7 @@ export const createCards: CreateArea = (context) => {
     const picture = pictures.find((one) => one.id === index) ?? pictures[wholeOf(index) ?? -1];
     if (!picture || !desk.isOpen(picture, owner.id === call.userId)) throw notFound('图片不存在。');
     const { content, type } = await desk.files.bytesOf(picture);
-    return fileReply(call, 'path' in content ? await readFile(content.path) : content, type);
+    return fileReply(call, content, type);
   };
 
   return {

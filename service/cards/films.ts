@@ -1,4 +1,3 @@
-import { readFile } from 'node:fs/promises';
 import { notFound, openGet, type Route } from '../core/area.ts';
 import { fileReply } from '../core/file-reply.ts';
 import type { Store } from '../core/store.ts';
@@ -20,12 +19,11 @@ export const filmRoutes = (store: Store): Route[] => [
   openGet(`${folder}:name`, async (call) => {
     const { name = '' } = call.params;
     const type = types[name.split('.').pop() ?? ''];
-    const dataUrl = await samples[`./films/${name}`]?.();
-    const file = type && store.findFile(name);
-    if (!type || !(dataUrl || file)) throw notFound('视频不存在。');
-    const bytes = file
-      ? await readFile(file.path)
-      : Buffer.from(String(dataUrl).slice(String(dataUrl).indexOf(',') + 1), 'base64');
-    return fileReply(call, bytes, type);
+    const sample = await samples[`./films/${name}`]?.();
+    const content = sample
+      ? Buffer.from(sample.slice(sample.indexOf(',') + 1), 'base64')
+      : store.findFile(name);
+    if (!type || !content) throw notFound('视频不存在。');
+    return fileReply(call, content, type);
   }),
 ];

@@ -120,11 +120,24 @@ export const tagPath = (tags: readonly Tag[], tagId: number | null): { tag_id: n
     .filter((tag) => tag.parent_tag_id !== null)
     .map((tag) => ({ tag_id: tag.tag_id, name: tag.name_zh }));
 
-/** The tag and all below it. */
-export const withTagsBelow = (tags: readonly Tag[], tagId: number): number[] => [
-  tagId,
-  ...tags.filter((one) => one.parent_tag_id === tagId).flatMap((one) => withTagsBelow(tags, one.tag_id)),
-];
+/**
+ * Gives these tags and all above them. Whoever wants a tag means those below it too; asked this way round, it takes
+ * as long for thousands of wanted tags as for one.
+ */
+export function readerOfLines(tags: readonly Tag[]): (tagIds: readonly number[]) => ReadonlySet<number> {
+  const above = new Map(tags.map((tag) => [tag.tag_id, tag.parent_tag_id]));
+  return (tagIds) => {
+    const found = new Set<number>();
+    for (const tagId of tagIds) {
+      let id: number | null | undefined = tagId;
+      while (typeof id === 'number' && !found.has(id)) {
+        found.add(id);
+        id = above.get(id);
+      }
+    }
+    return found;
+  };
+}
 
 /** Every single character, with the path that leads to it. */
 export function characterTags(tags: readonly Tag[]): { tag: Tag; path: string[] }[] {

@@ -36,7 +36,13 @@ export interface Call extends Caller {
   readonly files: readonly UploadedFile[];
 }
 
-type ReplyBody = Uint8Array | string | StoredFile;
+/** What is sent of a file; `size` is the size of that. */
+interface FilePiece extends StoredFile {
+  /** The whole file unless given. */
+  readonly piece?: { readonly start: number; readonly end: number };
+}
+
+type ReplyBody = Uint8Array | string | FilePiece;
 
 /** A reply that is no JSON object. */
 export class RawReply {

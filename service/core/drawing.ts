@@ -3,6 +3,7 @@ import { encode } from 'uqr';
 import type { StoredFile } from './area.ts';
 import { drawingFont, prepareDrawingFonts } from './drawing-fonts.ts';
 import { escapeMarkup } from './escape-markup.ts';
+import { drawInTurn } from './picture-files.ts';
 
 export const ink = '#24212A';
 export const muted = '#5E5868';
@@ -114,7 +115,7 @@ async function develop(place: PlacedPhoto): Promise<OverlayOptions[]> {
     const shape = `<svg width="${width}" height="${height}">${box(0, 0, width, height, '#fff', radius)}</svg>`;
     sized.composite([{ input: Buffer.from(shape), blend: 'dest-in' }]).png({ compressionLevel: 1 });
   }
-  return [{ input: await sized.toBuffer(), left, top }];
+  return [{ input: await drawInTurn(width * height, () => sized.toBuffer()), left, top }];
 }
 
 export async function toPng({ height, elements, photos = [] }: Drawing): Promise<Uint8Array> {
@@ -123,5 +124,6 @@ export async function toPng({ height, elements, photos = [] }: Drawing): Promise
   const placed = await Promise.all(photos.map(develop));
   // Photos have more colours than a palette holds.
   const kind = placed.flat().length > 0 ? { compressionLevel: 6 } : { palette: true, effort: 1 };
-  return await sharp(Buffer.from(svg)).composite(placed.flat()).png(kind).toBuffer();
+  const drawn = sharp(Buffer.from(svg)).composite(placed.flat()).png(kind);
+  return drawInTurn(pictureWidth * height, () => drawn.toBuffer());
 }

@@ -1,6 +1,10 @@
 import { type Call, get, notFound, RawReply, type Route } from './area.ts';
 import { type Drawing, pictureWidth, toPng } from './drawing.ts';
 import { wholeOf } from './read-fields.ts';
+import { takeTurns } from './turns.ts';
+
+/** What is drawn takes long to describe too, and much memory. */
+const inTurn = takeTurns(2);
 
 /**
  * Pictures that the service draws on demand: the list with their sizes, and the bytes of each. `route` is `openGet`
@@ -21,10 +25,12 @@ export function drawnPictureRoutes(
       })),
     })),
     // Drawn anew for its owner each time, so that nothing private is left lying about.
-    route(`${path}/:id`, async (call) => {
-      const drawing = draw(call)[(wholeOf(call.params.id) ?? 0) - 1];
-      if (!drawing) throw notFound('图片不存在。');
-      return new RawReply(200, { 'content-type': 'image/png' }, await toPng(drawing));
-    }),
+    route(`${path}/:id`, (call) =>
+      inTurn(async () => {
+        const drawing = draw(call)[(wholeOf(call.params.id) ?? 0) - 1];
+        if (!drawing) throw notFound('图片不存在。');
+        return new RawReply(200, { 'content-type': 'image/png' }, await toPng(drawing));
+      }),
+    ),
   ];
 }

@@ -1,6 +1,9 @@
+/** More entries make longer texts, fewer more calls: both take longer. */
+const entriesAtOnce = 16;
+
 /**
- * The same bytes as those of `JSON.stringify`, in half the time or less when there are millions: each entry of a list
- * becomes a text of its own, since long texts are copied again and again. They take the place of earlier ones that
+ * The same bytes as those of `JSON.stringify`, in half the time or less when there are millions: a few entries of a
+ * list become a text of their own, since long texts are copied again and again. They take the place of earlier ones that
  * nobody needs any more: for new room of that size Node would look through all of its memory each time.
  */
 export function jsonBytes(data: object, earlier?: Buffer): Buffer {
@@ -17,10 +20,9 @@ export function jsonBytes(data: object, earlier?: Buffer): Buffer {
   };
   const addValue = (value: unknown): void => {
     if (Array.isArray(value)) {
-      let before = '[';
-      for (const one of value) {
-        add(before + (JSON.stringify(one) ?? 'null'));
-        before = ',';
+      for (let from = 0; from < value.length; from += entriesAtOnce) {
+        const text = JSON.stringify(value.slice(from, from + entriesAtOnce));
+        add((from === 0 ? '[' : ',') + text.slice(1, -1));
       }
       add(value.length > 0 ? ']' : '[]');
     } else if (typeof value === 'object' && value !== null) {

@@ -15,8 +15,14 @@ export function addNewest<T>(list: T[], one: T, most: number, isAlike: (other: T
 }
 
 /** The same for a section with names of its own choosing: the newest stand last. */
-export function putNewest<T>(section: Record<string, T>, name: string, value: T, most: number): void {
+export function putNewest<T>(
+  section: Record<string, T>,
+  name: string,
+  value: T,
+  most: number,
+  isAlike: (other: string) => boolean = () => true,
+): void {
   delete section[name];
   section[name] = value;
-  for (const oldest of Object.keys(section).slice(0, -most)) delete section[oldest];
+  for (const oldest of Object.keys(section).filter(isAlike).slice(0, -most)) delete section[oldest];
 }

@@ -4,6 +4,7 @@ import { pictureSuffix } from '../../src/images/picture-kind.ts';
 import { badRequest, Refusal, type StoredFile, type UploadedFile } from './area.ts';
 import { cutGifTraces } from './gif-traces.ts';
 import type { Store } from './store.ts';
+import { takeTurns } from './turns.ts';
 
 export const mostPictureBytes = 30 * 1024 * 1024;
 const endings: Readonly<Record<string, string>> = { jpeg: 'jpg', png: 'png', webp: 'webp', gif: 'gif' };
@@ -27,17 +28,18 @@ export const damagedPicture = () => badRequest('这张图片不完整或已损�
 /** Of all its frames. */
 export const pixelsOf = ({ width, height, pages = 1 }: Metadata): number => width * height * pages;
 
+/** Node has four threads for pictures and for the disk together: whoever saves must not wait behind pictures. */
+const inTurn = takeTurns(2);
 /** Larger ones take up to a gigabyte each. */
 const mostPixelsBeside = 50_000_000;
-let lastLarge: Promise<unknown> = Promise.resolve();
+const largeInTurn = takeTurns(1);
 
-/** Draws a picture with so many pixels: large ones one after the other, whoever has sent them. */
-export function drawInTurn<T>(pixels: number, draw: () => Promise<T>): Promise<T> {
-  if (pixels <= mostPixelsBeside) return draw();
-  const drawn = lastLarge.then(draw);
-  lastLarge = drawn.catch(() => {});
-  return drawn;
-}
+/**
+ * Draws a picture out of one with so many pixels: two at a time, large ones one after the other, whoever wants them.
+ * None may wait for another one in its turn.
+ */
+export const drawInTurn = <T>(pixels: number, draw: () => Promise<T>): Promise<T> =>
+  pixels <= mostPixelsBeside ? inTurn(draw) : largeInTurn(() => inTurn(draw));
 
 /** The same for a picture that somebody has just sent; refuses one that can't be drawn. */
 export const drawSent = <T>(pixels: number, draw: () => Promise<T>): Promise<T> =>

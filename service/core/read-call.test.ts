@@ -102,6 +102,15 @@ test.each([
   request.destroy();
 });
 
+test('a form with more files than can be kept is refused whole', async () => {
+  const empty = head.replace('\r\n\r\n', '\r\n\r\n\r\n');
+  const sendFiles = (count: number) => send(`${empty.repeat(count)}--x--`, 'multipart/form-data; boundary=x');
+  expect((await sendFiles(1000)).status).toBe(200);
+  expect((await outcomes[0])?.files).toHaveLength(1000);
+  expect((await sendFiles(100_000)).status).toBe(400);
+  await expect(outcomes[1]).rejects.toMatchObject({ status: 413, code: 'too_many_files' });
+});
+
 test('a file is written down as it arrives, and nobody gets half of one', async () => {
   const headers = { 'content-type': 'multipart/form-data; boundary=x' };
   const request = http.request(url, { method: 'POST', headers }).on('error', () => {});

@@ -23,6 +23,11 @@ export interface BodyLimits {
   readonly files: number;
 }
 
+/** Each takes a place in the memory and in the folder, however small it is. */
+const mostFiles = 1000;
+const tooManyFiles = () =>
+  new Refusal(413, 'too_many_files', `一次最多上传 ${mostFiles} 个文件，请分几次上传。`);
+
 const usualLimits: BodyLimits = { text: 10 * 1024 * 1024, files: Infinity };
 const tooLarge = (most: number) =>
   new Refusal(413, 'body_too_large', `请求内容太大，不能超过 ${most / 1024 / 1024} MB。`);
@@ -114,8 +119,12 @@ async function readForm(
   const saving: Promise<UploadedFile>[] = [];
   let size = 0;
   try {
-    const form = new Busboy({ headers: { 'content-type': type }, limits: { fieldSize: limits.text } });
+    const form = new Busboy({
+      headers: { 'content-type': type },
+      limits: { fieldSize: limits.text, files: mostFiles },
+    });
     form.on('error', ignore);
+    form.on('filesLimit', () => form.emit('error', tooManyFiles()));
     form.on('field', (name, value, _isNameCut, isCut) => {
       size += Buffer.byteLength(name) + Buffer.byteLength(value);
       if (isCut || size > limits.text) form.emit('error', tooLarge(limits.text));

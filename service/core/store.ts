@@ -1,8 +1,10 @@
 import { constants } from 'node:buffer';
 import { randomUUID } from 'node:crypto';
 import {
+  accessSync,
   existsSync,
   mkdirSync,
+  constants as modes,
   readdirSync,
   readFileSync,
   renameSync,
@@ -10,9 +12,10 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs';
-import { writeFile } from 'node:fs/promises';
-import { basename, dirname, join } from 'node:path';
+import { rename, writeFile } from 'node:fs/promises';
+import { basename, join } from 'node:path';
 import { Refusal, type StoredFile } from './area.ts';
+import { flushFile, flushFolder } from './flush.ts';
 import { jsonBytes } from './json-bytes.ts';
 
 /** Taken at the start: a stopped clock would stop the saving too. */
@@ -20,6 +23,11 @@ const { setTimeout: startTimer } = globalThis;
 
 /** What a writing has not brought to its end. */
 const unfinished = '.new';
+/** A data file that could not be read. */
+const damaged = '.damaged-';
+
+/** The names that stored files get, wherever they stand. */
+const fileNames = /[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}\.[a-z\d]+/g;
 
 /** Nothing of what was asked for has been kept, and it may be asked for again. */
 export const notSaved = () =>
@@ -38,6 +46,7 @@ export const isDiskFull = (error: unknown): boolean =>
 export class Store {
   /** Where files lie until their request has been answered. */
   readonly incoming: string;
+  readonly #folder: string;
   readonly #file: string;
   readonly #files: string;
   readonly #log: (line: string) => void;
@@ -57,6 +66,7 @@ export class Store {
   #removed = new Set<string>();
 
   constructor(folder: string, log: (line: string) => void) {
+    this.#folder = folder;
     this.#file = join(folder, 'service.json');
     this.#files = join(folder, 'files');
     mkdirSync(this.#files, { recursive: true });
@@ -65,15 +75,25 @@ export class Store {
     this.#sections = this.#load();
   }
 
-  /** Clears away what a former run was in the middle of. */
-  clearUnfinished(): void {
+  /** For the first store of a run: fails where nothing can be written, and clears away what a former run has left. */
+  prepareFolder(): void {
+    for (const folder of [this.#folder, this.#files]) accessSync(folder, modes.W_OK);
     rmSync(this.incoming, { recursive: true, force: true });
-    const folder = dirname(this.#file);
-    for (const name of readdirSync(folder)) {
-      if (name.startsWith(basename(this.#file)) && name.endsWith(unfinished)) {
-        rmSync(join(folder, name), { force: true });
-      }
+    const names = readdirSync(this.#folder).filter((name) => name.startsWith(basename(this.#file)));
+    for (const name of names) {
+      if (name.endsWith(unfinished)) rmSync(join(this.#folder, name), { force: true });
     }
+    // Data that were set aside still name their files, and so may those that somebody has moved elsewhere.
+    const isWhole = this.#saved.length > 0 && !names.some((name) => name.includes(damaged));
+    if (isWhole) this.#dropUnnamed();
+  }
+
+  /** A killed run leaves files whose data it never wrote, and files that it had yet to remove. */
+  #dropUnnamed(): void {
+    const stored = readdirSync(this.#files).join('\n').match(fileNames);
+    if (!stored) return;
+    const named = new Set([...this.#fresh, ...(this.#saved.toString('latin1').match(fileNames) ?? [])]);
+    this.#drop(stored.filter((name) => !named.has(name)));
   }
 
   #load(): Record<string, object> {
@@ -85,7 +105,7 @@ export class Store {
     } catch {
       // told below
     }
-    const kept = `${this.#file}.damaged-${Date.now()}`;
+    const kept = `${this.#file}${damaged}${Date.now()}`;
     renameSync(this.#file, kept);
     this.#log(`The data file could not be read. It is kept as ${kept}; the service starts with sample data.`);
     return {};
@@ -107,7 +127,7 @@ export class Store {
   }
 
   /**
-   * Ends once all that has changed so far is written; fails when it is lost. The old file stays until the new one is
+   * Ends once all that has changed so far is on the disk; fails when it is lost. The old file stays until the new one is
    * whole. Turning all data into text takes a while in which nobody is answered: many changes share one writing,
    * and at least half of the time is left to requests.
    */
@@ -128,11 +148,12 @@ export class Store {
 
   async #write(): Promise<void> {
     this.#next = undefined;
-    if (this.#state === 'closed') return;
-    if (this.#state === 'lost') throw notSaved();
+    if (this.#state !== 'open') throw notSaved();
     const began = performance.now();
     const writing = this.#writeChanges();
-    const pause = () => new Promise((resolve) => startTimer(resolve, performance.now() - began));
+    // The text is made by now. While the disk takes it, others are answered.
+    const textMs = performance.now() - began;
+    const pause = () => new Promise((resolve) => startTimer(resolve, textMs));
     this.#rest = writing.then(pause, () => {});
     await writing;
   }
@@ -140,14 +161,18 @@ export class Store {
   async #writeChanges(): Promise<void> {
     const isAwaited = this.#isAwaited;
     this.#isAwaited = false;
-    const fresh = this.#fresh.length;
+    const fresh = [...this.#fresh];
     const removed = [...this.#removed];
-    const file = this.#newFile();
+    const file = `${this.#file}${unfinished}`;
     try {
       const bytes = this.#bytes();
+      // In this order a power cut at any moment leaves data whose files are all there.
+      await this.#flushFiles(fresh);
       if (!bytes.equals(this.#saved)) {
-        await writeFile(file, bytes);
-        if (this.#state === 'open') renameSync(file, this.#file);
+        await writeFile(file, bytes, { flush: true });
+        await rename(file, this.#file);
+        // From here on the data stand in the file: whoever were told otherwise would enter them twice.
+        await flushFolder(this.#folder).catch(() => {});
       }
       this.#outdated = this.#saved;
       this.#saved = bytes;
@@ -155,15 +180,15 @@ export class Store {
       rmSync(file, { force: true });
       if (!isAwaited) return;
       this.#lose(error);
+      throw notSaved();
     }
-    if (this.#state === 'open') {
-      this.#fresh.splice(0, fresh);
-      this.#drop(removed);
-      return;
-    }
-    rmSync(file, { force: true });
-    // A store that was closed meanwhile has written all of this and more.
-    if (this.#state === 'lost') throw notSaved();
+    this.#fresh.splice(0, fresh.length);
+    this.#drop(removed);
+  }
+
+  async #flushFiles(names: readonly string[]): Promise<void> {
+    for (const name of names) await flushFile(join(this.#files, name));
+    if (names.length > 0) await flushFolder(this.#files);
   }
 
   #bytes(): Buffer {
@@ -174,11 +199,6 @@ export class Store {
     return bytes;
   }
 
-  /** Each writing has its own: one that comes to nothing may still go on while the next one begins. */
-  #newFile(): string {
-    return `${this.#file}.${randomUUID()}${unfinished}`;
-  }
-
   #drop(names: readonly string[]): void {
     for (const name of names) {
       this.#removed.delete(name);
@@ -187,27 +207,16 @@ export class Store {
   }
 
   #lose(error: unknown): void {
-    if (this.#state !== 'open') return;
     this.#log(`The data could not be saved, and go on as they were before: ${error}`);
     this.#state = 'lost';
     this.#drop(this.#fresh);
   }
 
-  /** Saves for the last time, at once: the next one to open the folder finds what stands there now. */
+  /** Saves for the last time: the next one to open the folder finds what stands there now. */
   async close(): Promise<void> {
-    if (this.#state === 'open') {
-      const file = this.#newFile();
-      try {
-        writeFileSync(file, this.#bytes());
-        renameSync(file, this.#file);
-        this.#state = 'closed';
-        this.#drop([...this.#removed]);
-      } catch (error) {
-        this.#lose(error);
-        rmSync(file, { force: true });
-      }
-    }
-    await this.#rest;
+    // One that is lost has said so, and a closed one has nothing more to save.
+    await this.save().catch(() => {});
+    if (this.#state === 'open') this.#state = 'closed';
   }
 
   /** Takes over a file that came with a request and gives its new name; the ending tells its type. */

@@ -5,6 +5,7 @@ import { type Handler, notFound, openGet, openPost, type Route, redirect } from 
 import { trimmed } from '../core/values.ts';
 import { pictureUrl } from '../samples/pictures.ts';
 import { WorkDesk } from '../works/desk.ts';
+import { shownSize } from '../works/draw-picture.ts';
 import { Library } from '../works/library.ts';
 import { placeFor } from '../works/places.ts';
 import { rank } from '../works/ranking.ts';
@@ -84,7 +85,7 @@ ${grid(newest(found), text ? `没有找到“${text}”，换个关键字试试�
     if (!owner || work.state === 'taken_down') throw notFound('作品不存在或已删除。');
     if (call.userId) works.do(work, 'views', call.userId);
     const { width, height, id } = work.picture;
-    const picture = pictureUrl(id);
+    const picture = pictureUrl(id, 'high');
     const place = placeFor(desk.context.store, work.placeId, call.userId);
     const others = works.madeBy(owner.id, 0).filter((one) => one !== work);
     const body = html`<img class="picture" src="${picture}" width="${width}" height="${height}"
@@ -104,9 +105,10 @@ ${others.length > 0 && html`<h2>${owner.displayName}的其他作品</h2>${grid(n
 
   const original: Handler = (call) => {
     const work = works.own(call.params.id ?? '', call.userId);
-    const { id, width, height, hasOriginal } = work.picture;
-    const picture = pictureUrl(id, hasOriginal ? 'file' : 'standard');
-    const body = html`<h1>${work.title}</h1><img class="picture" src="${pictureUrl(id)}" width="${width}"
+    const { id, hasOriginal } = work.picture;
+    const { width, height } = hasOriginal ? work.picture : shownSize(work.picture, 'high');
+    const picture = pictureUrl(id, hasOriginal ? 'file' : 'high');
+    const body = html`<h1>${work.title}</h1><img class="picture" src="${pictureUrl(id, 'high')}" width="${width}"
 height="${height}" alt=""><p class="lead">${hasOriginal ? '无损原图' : '没有保存无损原图，可以下载展示图'}：${width} × ${height}</p>
 ${
   isInApp(call)

@@ -17,9 +17,14 @@ const siteBar = html`<nav class="site-bar"><a class="home" href="/">Tavlo</a><a 
 // The app's bell clicks this element when it has no notifications page of its own.
 const bell = html`<a id="topbarNotificationBtn" href="/notifications" hidden></a>`;
 
+/** A browser's translator replaces the texts, and nobody would see what a script changes later. */
+const untranslated = new Markup('<meta name="google" content="notranslate">');
+
 /** A page of the site, in the look that all of them share. */
 export function sitePage(call: Call, title: string, body: Markup, status = 200, description = ''): RawReply {
-  const whole = html`<html lang="zh-CN"><head><meta charset="utf-8"><title>${title} · Tavlo</title>
+  const changes = body.text.includes('<script>');
+  const whole = html`<html lang="zh-CN" translate="${changes ? 'no' : 'yes'}"><head><meta charset="utf-8">
+${changes && untranslated}<title>${title} · Tavlo</title>
 <meta name="viewport" content="width=device-width, initial-scale=1, viewport-fit=cover">
 <meta name="description" content="${description}">${style}</head>
 <body>${isInApp(call) ? bell : siteBar}<main>${body}</main></body></html>`;

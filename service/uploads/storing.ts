@@ -86,7 +86,7 @@ export class Storing {
     }
     if (files) {
       const original = work.picture.hasOriginal ? { original: file } : {};
-      this.#works.all.push({ ...work, picture: { ...work.picture, files: { ...files, ...original } } });
+      this.#works.add({ ...work, picture: { ...work.picture, files: { ...files, ...original } } });
       this.#waiting.splice(this.#waiting.indexOf(one), 1);
     } else {
       one.error = 'image_unreadable';

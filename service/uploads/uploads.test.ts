@@ -104,6 +104,16 @@ test('a published draft stands everywhere with all that was chosen for it, and i
   expect(storedFiles()).toEqual([]);
 });
 
+test('the download of a work without an original is as large as it says', async () => {
+  const { draft_id } = await tavlo.stage('demo', await takePhoto({ size: [6000, 4000] }));
+  const [id] = (await tavlo.publish('demo', draft_id)).json.image_ids as string[];
+  await tavlo.settled('demo', id);
+  const { text } = await tavlo.call('demo', 'GET', `/original-archive/${id}`);
+  const [, told, address] = /(\d+ × \d+)[\s\S]*href="([^"]+)" download/.exec(text)!;
+  const { width, height } = await sharp(await fetchPicture(address)).metadata();
+  expect([told, width]).toEqual([`${width} × ${height}`, 2560]);
+});
+
 test('a long screenshot of 16 bits is published with its text and its colours', async () => {
   const [width, height] = [1080, 12_000];
   const bytes = await sharp({ create: { width, height, channels: 3, background: '#e03020' } })

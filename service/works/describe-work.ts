@@ -1,7 +1,7 @@
 import { type Tag, tagLine } from '../catalog/tags.ts';
 import type { Json } from '../core/area.ts';
 import { pictureUrl } from '../samples/pictures.ts';
-import type { Pose, Work } from './work.ts';
+import { isOriginalOpen, type Pose, type Work } from './work.ts';
 import { deedOf } from './work-book.ts';
 
 /** Where a work's picture lies, and how large it is. One that was taken down is shown to nobody. */
@@ -82,7 +82,7 @@ export const describePose = (pose: Pose | null): Json => ({
 /** A work as its own page shows it. */
 export const describeDetail = (work: Work, userId: number, tags: readonly Tag[]): Json => {
   const { picture, params, areParamsPublic } = work;
-  const hasOriginal = picture.hasOriginal === true && work.state !== 'taken_down';
+  const hasOriginal = isOriginalOpen(work, userId);
   return {
     ...describeWork(work, userId, tags),
     lighting_url: work.lightingUrl,

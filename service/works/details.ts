@@ -1,18 +1,21 @@
 import { type Json, openGet, type Route } from '../core/area.ts';
 import { pictureUrl } from '../samples/pictures.ts';
 import type { WorkDesk } from './desk.ts';
-import type { Work } from './work.ts';
+import { isOriginalOpen, type Work } from './work.ts';
 import { deedOf } from './work-book.ts';
 import { listOf } from './work-lists.ts';
 
 /** The addresses of all sizes, for a picture that fills the screen. */
-const sizesOf = ({ picture: { id, hasOriginal } }: Work): Json => ({
-  thumb_url: pictureUrl(id, 'thumb'),
-  display_url: pictureUrl(id),
-  high_url: pictureUrl(id, 'high'),
-  original_url: hasOriginal ? pictureUrl(id, 'original') : '',
-  media_sources: { low_view: pictureUrl(id, 'low-view') },
-});
+const sizesOf = (work: Work, userId: number): Json => {
+  const { id } = work.picture;
+  return {
+    thumb_url: pictureUrl(id, 'thumb'),
+    display_url: pictureUrl(id),
+    high_url: pictureUrl(id, 'high'),
+    original_url: isOriginalOpen(work, userId) ? pictureUrl(id, 'original') : '',
+    media_sources: { low_view: pictureUrl(id, 'low-view') },
+  };
+};
 
 /** One work, alone and among those beside it. */
 export const detailRoutes = (desk: WorkDesk): Route[] => [
@@ -34,7 +37,7 @@ export const detailRoutes = (desk: WorkDesk): Route[] => [
       can_unfavorite: isTakenDown && deedOf(work, 'favorites', userId) !== undefined,
       prev_id: before?.id,
       next_id: after?.id,
-      image: isTakenDown ? {} : sizesOf(work),
+      image: isTakenDown ? {} : sizesOf(work, userId),
     };
   }),
 ];

@@ -24,6 +24,10 @@ test('tags that the service offers stand in its catalogue and lead to works', as
   expect(matched).toEqual([{ tag_id: best_tag_id, name: '白素贞' }]);
   const related = await works('guest', `/api/tags/related?tags=${best_tag_id}&limit=6`);
   expect(related.map((tag) => tag.tag_id)).not.toContain(best_tag_id);
+  // Named again and again, a tag weighs no more.
+  const [one, other] = [related[0]?.tag_id, trending[0]?.tag_id];
+  const relatedTo = (...ids: unknown[]) => works('guest', `/api/tags/related?tags=${ids}&limit=100`);
+  expect(await relatedTo(...Array(500).fill(one), other)).toEqual(await relatedTo(one, other));
   for (const { tag_id } of [...trending, ...related, { tag_id: best_tag_id }]) {
     expect(known).toContain(tag_id);
     expect((await get('guest', `/api/images?tags=${tag_id}`)).total).toBeGreaterThan(0);

@@ -8,6 +8,7 @@ import type { StoredFile } from '../core/area.ts';
 import { cacheFolder } from '../core/cache-folder.ts';
 import { drawingFont, prepareDrawingFonts } from '../core/drawing-fonts.ts';
 import { escapeMarkup } from '../core/escape-markup.ts';
+import { drawInTurn } from '../core/picture-files.ts';
 import { sampleBytes } from '../samples/sample-bytes.ts';
 import type { Picture } from './picture.ts';
 
@@ -64,7 +65,8 @@ export async function turnAndMark(
     const size = Math.min(measuredSideOf(shown) * 0.028, width / (mark.length + 2), height / 3);
     sized.composite([await inCorner(mark, size)]);
   }
-  return { type: 'image/jpeg', content: await sized.jpeg({ quality: 82 }).toBuffer() };
+  const content = await drawInTurn(width * height, () => sized.jpeg({ quality: 82 }).toBuffer());
+  return { type: 'image/jpeg', content };
 }
 
 /** A line of text for the corner at the lower right. */
@@ -93,12 +95,12 @@ function originalOf({ sample, turns = 0, width, height }: Picture, bytes: Buffer
         create: { width: 1024, height: 1024, channels: 3, background: '#808080', noise },
       });
       const input = await grain.greyscale().png().toBuffer();
-      await sharp(bytes)
+      const drawn = sharp(bytes)
         .rotate(turns * 90)
         .resize(width, height, { fit: 'fill' })
         .composite([{ input, tile: true, blend: 'soft-light' }, await inCorner(`${width} × ${height}`, 40)])
-        .jpeg({ quality: 70 })
-        .toFile(`${path}.${process.pid}`);
+        .jpeg({ quality: 70 });
+      await drawInTurn(width * height, () => drawn.toFile(`${path}.${process.pid}`));
       renameSync(`${path}.${process.pid}`, path);
     }
     return { path, size: statSync(path).size };

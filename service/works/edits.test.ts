@@ -59,6 +59,49 @@ test('an original is as large as its work says', async () => {
   expect(await detail(dunes)).toMatchObject({ original_url: '', original_viewable: false });
 }, 60_000);
 
+test('of a picture with a watermark only its owner gets the original', async () => {
+  const { call, get } = tavlo;
+  const originals = async (who: 'demo' | 'other' | 'guest') => {
+    const image = (await get(who, path(sword, '/detail'))).image as Json;
+    const viewer = (await get(who, `/api/app/v1/images/${sword}/viewer`)).image as Json;
+    // Its address can be guessed by that of the others.
+    const guessed = String(image.image_url).replace('standard', 'original');
+    const { status } = await call(who, 'GET', guessed);
+    return [image.original_viewable, image.original_url, viewer.original_url, status, guessed] as const;
+  };
+  const open = await originals('demo');
+  expect(open).toEqual([true, open[4], open[4], 200, open[4]]);
+  for (const who of ['other', 'guest'] as const) expect(await originals(who)).toEqual(open);
+
+  await call('demo', 'PUT', path(sword), { tags: tagsOf(await detail(sword)), watermark: true });
+  const own = await originals('demo');
+  expect(own).toEqual([true, own[4], own[4], 200, own[4]]);
+  for (const who of ['other', 'guest'] as const) {
+    expect(await originals(who)).toEqual([false, '', '', 404, own[4]]);
+  }
+}, 60_000);
+
+test.each([
+  ['their nickname', 'nickname', 'PATCH', '/api/app/v1/settings/profile', { display_name: '林夏摄影' }],
+  ['their id', 'id', 'PUT', '/api/user/handle', { handle: 'linxia2026' }],
+])('a watermark follows its maker when they change %s', async (_, watermark, method, address, body) => {
+  const { call, service } = tavlo;
+  await call('demo', 'POST', '/api/account/upload-settings', { watermark });
+  const { json } = await call('demo', 'PUT', path(dunes), {
+    tags: tagsOf(await detail(dunes)),
+    watermark: true,
+  });
+  const shown = async (url: unknown) => Buffer.from(await (await fetch(service.base + url)).arrayBuffer());
+  const former = (json.image as Json).image_url;
+  const before = await shown(former);
+  expect((await call('demo', method, address, body)).status).toBe(200);
+  const { image_url } = await detail(dunes);
+  const now = await shown(image_url);
+  expect([image_url === former, now.equals(before)]).toEqual([false, false]);
+  // Lists that were loaded earlier find it too.
+  expect(await shown(former)).toEqual(now);
+});
+
 test('an edited tag finds the work, and what a work must have is asked for', async () => {
   const { tags } = (await tavlo.get('demo', '/api/catalog/tags')) as { tags: Json[] };
   const id = (name: string) => Number(tags.find((tag) => tag.name === name)!.tag_id);

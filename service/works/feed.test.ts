@@ -89,6 +89,14 @@ test('a region is that of the place, or else of the maker', async () => {
   expect(await regions('region=city')).toEqual(new Set(['杭州', '上海', '杭州、上海']));
   expect(await regions('region=province')).toEqual(new Set(['杭州', '上海', '宁波', '杭州、上海']));
   expect((await tavlo.get('other', '/api/images?region=city')).total).toBe(0);
+
+  // Who hides the cities is found there all the same.
+  const inShanghai = async () =>
+    (await tavlo.get('other', '/api/images?region=custom&region_code=310100')).total;
+  const before = await inShanghai();
+  await tavlo.call('demo', 'PUT', '/api/settings/active-regions', { codes: ['310100'], public: false });
+  expect(before).toBeGreaterThan(0);
+  expect(await inShanghai()).toBe(before);
 });
 
 test('guests see the first works and no more, in no order of their own', async () => {

@@ -3,10 +3,10 @@ import { openFileAt, shownTypeOf } from '../core/picture-files.ts';
 import { samplePictures } from '../samples/pictures.ts';
 import type { Drawn } from './draw-picture.ts';
 import { drawSize } from './uploaded-picture.ts';
-import type { Work } from './work.ts';
+import { isOriginalOpen, type Work } from './work.ts';
 import { WorkBook } from './work-book.ts';
 
-/** The pictures that everybody may see: of works, those that the samples show elsewhere, and published files. */
+/** Pictures of works, those that the samples show elsewhere, and published files; most are for everybody. */
 export class OpenPictures {
   readonly #context: ServiceContext;
   readonly #works: WorkBook;
@@ -18,12 +18,16 @@ export class OpenPictures {
 
   /** A work that was taken down has no picture. */
   workWith(id: string): Work | undefined {
-    return this.#works.all.find((one) => one.picture.id === id && one.state !== 'taken_down');
+    return this.#works.all.find(
+      ({ picture, state }) => (picture.id === id || picture.formerId === id) && state !== 'taken_down',
+    );
   }
 
-  async draw(id: string, size: string): Promise<Drawn | undefined> {
+  async draw(id: string, size: string, userId = 0): Promise<Drawn | undefined> {
     const sample = samplePictures.find((one) => one.id === id);
-    const picture = this.workWith(id)?.picture ?? (sample && { ...sample, sample: id });
+    const work = this.workWith(id);
+    if (work && size === 'original' && !isOriginalOpen(work, userId)) return undefined;
+    const picture = work?.picture ?? (sample && { ...sample, sample: id });
     return picture && drawSize(this.#context.store, picture, size);
   }
 

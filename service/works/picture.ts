@@ -12,6 +12,8 @@ export interface PictureFiles {
 /** A file that is shown. Other bytes are another picture with another id: clients keep them for weeks. */
 export interface Picture {
   readonly id: string;
+  /** Under which it was known before its maker changed their name: lists that are open still have it. */
+  readonly formerId?: string;
   /** Where its bytes are: a drawn picture, or what somebody has uploaded. */
   readonly sample?: string;
   readonly files?: PictureFiles;
@@ -44,3 +46,11 @@ export const marked = (picture: Picture, mark: string): Picture => ({
   id: newPictureId(),
   mark,
 });
+
+/** With the name or id that its maker has now. */
+export function withPresentMark(picture: Picture, maker: Account): Picture {
+  const [id, nickname] = [markOf(maker, 'id'), markOf(maker, 'nickname')];
+  if (!picture.mark || picture.mark === id || picture.mark === nickname) return picture;
+  const mark = / @[A-Za-z0-9]+$/.test(picture.mark) ? id : nickname;
+  return { ...marked(picture, mark), formerId: picture.id };
+}

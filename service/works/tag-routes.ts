@@ -1,4 +1,4 @@
-import { characterTags, type Tag, tagLine, tagsOf, withTagsBelow } from '../catalog/tags.ts';
+import { characterTags, readerOfLines, type Tag, tagLine, tagsOf } from '../catalog/tags.ts';
 import { type Json, openGet, type Route } from '../core/area.ts';
 import { wholeOf } from '../core/read-fields.ts';
 import type { WorkDesk } from './desk.ts';
@@ -85,9 +85,8 @@ export const tagRoutes = (desk: WorkDesk): Route[] => {
     openGet('/api/tags/related', ({ query }) => {
       const tags = tagsNow();
       const chosen = idsOf(query.get('tags'));
-      const wanted = chosen.map((id) => withTagsBelow(tags, id));
-      const inCommon = (work: Work) =>
-        wanted.filter((ids) => work.tags.some((id) => ids.includes(id))).length;
+      const linesOf = readerOfLines(tags);
+      const inCommon = (work: Work) => [...linesOf(work.tags)].filter((id) => chosen.has(id)).length;
       const weights = weigh(works.published, inCommon);
       for (const id of chosen) weights.delete(id);
       return { items: heaviest(weights, tags, query) };

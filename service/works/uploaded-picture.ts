@@ -25,7 +25,9 @@ export async function drawSizes(
   );
   const { width, height, channels } = info;
   const draw = (size: keyof typeof edges) =>
-    sharp(data, { raw: { width, height, channels } }).resize(sizeOf(size)).jpeg({ quality: 82 }).toBuffer();
+    drawInTurn(width * height, () =>
+      sharp(data, { raw: { width, height, channels } }).resize(sizeOf(size)).jpeg({ quality: 82 }).toBuffer(),
+    );
   const [thumb, standard, high] = await Promise.all([draw('thumb'), draw('standard'), draw('high')]);
   const kept: string[] = [];
   const keep = (bytes: Uint8Array) => {

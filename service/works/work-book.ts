@@ -1,3 +1,4 @@
+import type { Account } from '../accounts/account.ts';
 import { AccountBook } from '../accounts/account-book.ts';
 import { tagsOf } from '../catalog/tags.ts';
 import { badRequest, notFound, Refusal, type ServiceContext } from '../core/area.ts';
@@ -5,6 +6,7 @@ import type { HasLeft } from '../core/leavers.ts';
 import { dropFrom } from '../core/lists.ts';
 import { nextMoment } from '../core/moments.ts';
 import { withdrawFile } from '../core/picture-files.ts';
+import { withPresentMark } from './picture.ts';
 import { placesOf } from './places.ts';
 import { sampleWorks } from './sample-works.ts';
 import type { Deed, DeedKind, Work } from './work.ts';
@@ -87,6 +89,19 @@ export class WorkBook {
     const ids = this.#context.store.section('work-ids', () => ({ last: 0 }));
     ids.last = Math.max(ids.last, ...this.all.map((work) => Number(work.id))) + 1;
     return String(ids.last);
+  }
+
+  add(work: Work): void {
+    const maker = this.#accounts.find(work.ownerId);
+    // They may have changed their name while it was stored.
+    this.all.push(maker ? { ...work, picture: withPresentMark(work.picture, maker) } : work);
+  }
+
+  /** Their maker has another name now, which watermarks show. */
+  renewMarks(maker: Account): void {
+    for (const work of this.all) {
+      if (work.ownerId === maker.id) work.picture = withPresentMark(work.picture, maker);
+    }
   }
 
   remove(work: Work): void {

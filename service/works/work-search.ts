@@ -1,6 +1,6 @@
 import type { AccountBook } from '../accounts/account-book.ts';
 import { provinceOf } from '../catalog/regions.ts';
-import { tagsOf, withTagsBelow } from '../catalog/tags.ts';
+import { readerOfLines, tagsOf } from '../catalog/tags.ts';
 import type { ServiceContext } from '../core/area.ts';
 import { wholeOf } from '../core/read-fields.ts';
 import { mix } from './mix.ts';
@@ -8,8 +8,9 @@ import { placeFor } from './places.ts';
 import type { Deed, Work } from './work.ts';
 import type { Placed } from './work-pages.ts';
 
-export const idsOf = (list: string | null): number[] =>
-  (list ?? '').split(',').flatMap((text) => wholeOf(text) ?? []);
+/** Each counts once. */
+export const idsOf = (list: string | null): ReadonlySet<number> =>
+  new Set((list ?? '').split(',').flatMap((text) => wholeOf(text) ?? []));
 
 /** Keeps what a search's parameters ask for: each of the tags, any of the characters, light and region. */
 export function searchFilter(
@@ -18,20 +19,25 @@ export function searchFilter(
   query: URLSearchParams,
   userId: number,
 ): (work: Work) => boolean {
-  const tags = tagsOf(store);
-  const wanted = idsOf(query.get('tags')).map((id) => withTagsBelow(tags, id));
+  const linesOf = readerOfLines(tagsOf(store));
+  const wanted = [...idsOf(query.get('tags'))];
   const characters = idsOf(query.get('character_tags'));
-  if (characters.length > 0) wanted.push(characters);
   const cities = wantedCities(query, accounts.find(userId)?.regions ?? []);
 
   const citiesOf = ({ placeId, ownerId }: Work): readonly string[] => {
     const place = placeFor(store, placeId, userId);
     if (place) return [place.city_code];
-    const owner = accounts.find(ownerId);
-    return owner?.regionsPublic ? owner.regions : [];
+    // Whoever hides them is found by them all the same.
+    return accounts.find(ownerId)?.regions ?? [];
+  };
+  const hasTags = ({ tags }: Work) => {
+    const lines = linesOf(tags);
+    return (
+      wanted.every((id) => lines.has(id)) && (characters.size === 0 || tags.some((id) => characters.has(id)))
+    );
   };
   return (work) =>
-    wanted.every((ids) => work.tags.some((id) => ids.includes(id))) &&
+    hasTags(work) &&
     (query.get('lighting') !== '1' || work.lightingUrl !== '') &&
     (!cities || citiesOf(work).some((city) => cities.includes(city)));
 }

@@ -54,3 +54,9 @@ export interface Work extends Readonly<Record<DeedKind, Deed[]>> {
   /** Its maker lets no AI learn from it. */
   readonly isKeptFromTraining?: boolean;
 }
+
+/** Whether somebody may see the original. It has no watermark: where the picture has one, it is for the owner alone. */
+export const isOriginalOpen = ({ picture, state, ownerId }: Work, userId: number): boolean =>
+  picture.hasOriginal === true &&
+  state !== 'taken_down' &&
+  (!picture.mark || (userId !== 0 && ownerId === userId));

@@ -1,6 +1,7 @@
 import type { ComponentChildren } from 'preact';
 import type { AppScope } from '../app-scope.ts';
 import { validateInAppPath } from '../net/in-app-path.ts';
+import { parseUrl } from '../platform/parse-url.ts';
 import { lazyView } from '../ui/pages/lazy-view.tsx';
 import { AppealPage } from './auth/auth-pages.tsx';
 
@@ -37,6 +38,6 @@ export function accountPageForLink(
   link: string,
 ): AccountPage | undefined {
   if (!app.isNativeFeatureOn('account')) return undefined;
-  const url = URL.parse(link, 'https://in-app.invalid');
+  const url = parseUrl(link, 'https://in-app.invalid');
   return url ? pages[url.pathname]?.(url.searchParams) : undefined;
 }

@@ -3,6 +3,7 @@ import { ApiError, refusedReply } from '../net/api-error.ts';
 import { asJsonMap, decodeJson } from '../net/json.ts';
 import type { Session } from '../net/session.ts';
 import type { FullReply, OutgoingRequest } from '../net/transport.ts';
+import { parseUrl } from '../platform/parse-url.ts';
 import type { PictureBytes } from './download-queue.ts';
 import { largeFile, lightenPicture } from './pixels/lighten-picture.ts';
 import type { TaggedPicture } from './replaceable-pictures.ts';
@@ -48,7 +49,7 @@ export function fetchLinkedImageBytes(
 ): Promise<Uint8Array<ArrayBuffer>> {
   const { hosts } = api;
   // What may not be followed is refused there, with its message.
-  const address = hosts.parseTrustedUrl(link) ?? URL.parse(link, hosts.apiBaseUri) ?? new URL('about:blank');
+  const address = hosts.parseTrustedUrl(link) ?? parseUrl(link, hosts.apiBaseUri) ?? new URL('about:blank');
   return fetchImageBytes(api, address, signal);
 }
 

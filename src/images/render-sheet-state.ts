@@ -3,6 +3,7 @@ import { asJsonMapList, textOrEmpty } from '../net/json.ts';
 import type { SystemServices } from '../platform/dependencies.ts';
 import { PageState } from '../state/page-state.ts';
 import { fetchLinkedImageBytes } from './fetch-image.ts';
+import { PictureSaving } from './picture-saving.tsx';
 import { savedImageFileName } from './saved-image-name.ts';
 
 export interface RenderedImage {
@@ -49,28 +50,31 @@ export class RenderSheetState extends PageState<readonly RenderedImage[]> {
     return images;
   }
 
-  /** Saves every picture; gives the words for what came of it, nothing when none was to be saved. */
+  /** Saves every picture; gives the words for what came of it, nothing when none was to be saved after all. */
   async saveAllToAlbum(): Promise<string | undefined> {
     const images = this.images.peek();
     if (!images?.length) return undefined;
     let saved = 0;
     let isDenied = false;
-    const isDone = await this.run(async () => {
+    let place: string | undefined;
+    await this.run(async () => {
+      const saving = new PictureSaving(this.#system);
       for (const [index, { bytes }] of images.entries()) {
         const name = savedImageFileName(`${this.#options.fileBase}-${index + 1}`, mime);
-        const result = await this.#system.saveImage(bytes, name, mime);
+        const result = await saving.add({ bytes, name, type: mime });
         if (result === 'saved') saved++;
         isDenied ||= result === 'denied';
       }
+      place = await saving.finish(this.closed);
     });
-    return isDone ? describeOutcome(saved, images.length, isDenied) : undefined;
+    return place && describeOutcome(saved, images.length, isDenied, place);
   }
 }
 
-function describeOutcome(saved: number, count: number, isDenied: boolean): string {
+function describeOutcome(saved: number, count: number, isDenied: boolean, place: string): string {
   const missing =
-    saved > 0 && saved < count ? `已保存 ${saved} 张到相册，另外 ${count - saved} 张没有保存。` : '';
+    saved > 0 && saved < count ? `已保存 ${saved} 张到${place}，另外 ${count - saved} 张没有保存。` : '';
   if (isDenied) return `${missing}没有存储权限，无法保存。可以在系统设置里允许后再试。`;
   if (saved === 0) return '保存失败，请稍后重试。';
-  return missing || (count === 1 ? '已保存到相册' : `已保存 ${saved} 张到相册`);
+  return missing || (count === 1 ? `已保存到${place}` : `已保存 ${saved} 张到${place}`);
 }

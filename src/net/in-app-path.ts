@@ -1,3 +1,4 @@
+import { parseUrl } from '../platform/parse-url.ts';
 import type { JsonObject } from './api-error.ts';
 
 /** Every path passes here before it reaches navigation. Gives the text itself, or nothing. */
@@ -10,7 +11,7 @@ export function validateInAppPath(text: string | null | undefined): string | und
 /** A request's path that a reply names: the user's token goes nowhere but to the service's own requests. */
 export function validateApiPath(text: string): string | undefined {
   const path = validateInAppPath(text) ?? '';
-  return URL.parse(path, 'https://in-app.invalid')?.pathname.startsWith('/api/') ? path : undefined;
+  return parseUrl(path, 'https://in-app.invalid')?.pathname.startsWith('/api/') ? path : undefined;
 }
 
 /** Control characters, blanks, backslash and delete stand in no address that may be opened. */

@@ -1,4 +1,5 @@
 import type { Clock, ServiceAddress } from '../platform/dependencies.ts';
+import { parseUrl } from '../platform/parse-url.ts';
 import { hasForbiddenCharacter, validateInAppPath } from './in-app-path.ts';
 
 const windowMs = 600_000;
@@ -75,7 +76,7 @@ export class ServiceHosts {
   /** A link to the service as it is given to other people: whole, on the bare domain. Other texts stay. */
   canonicalSiteUrl(link: string): string {
     const text = link.trim();
-    const url = URL.parse(text, text.startsWith('/') ? this.apiBaseUri : undefined);
+    const url = parseUrl(text, text.startsWith('/') ? this.apiBaseUri : undefined);
     if (!url || !/^https?:$/.test(url.protocol) || !this.isOwnHost(url)) return link;
     url.hostname = url.hostname.replace(/^www\./, '');
     return url.href;
@@ -99,14 +100,14 @@ export class ServiceHosts {
     }
     // The parser forgives much that must not pass: "https:host", "https:///host", user info.
     if (hasForbiddenCharacter(text) || !/^https:\/\/[^/?#@]+([/?#]|$)/i.test(text)) return undefined;
-    const url = URL.parse(text);
+    const url = parseUrl(text);
     return url && this.#isAllowedHttpsUri(url, origins) ? url : undefined;
   }
 
   #isAllowedHttpsUri(url: URL, origins: readonly string[]): boolean {
     if (this.isOwnHost(url) && url.port === this.apiBaseUri.port) return true;
     return origins.some((entry) => {
-      const origin = URL.parse(entry.trim());
+      const origin = parseUrl(entry.trim());
       const isBare = origin?.protocol === 'https:' && `${origin.origin}/` === origin.href;
       return isBare && origin.host === url.host;
     });

@@ -1,4 +1,5 @@
 import type { ServiceAddress } from '../platform/dependencies.ts';
+import { parseUrl } from '../platform/parse-url.ts';
 import { hasForbiddenCharacter } from './in-app-path.ts';
 
 /** What may stand in the links that people give each other. */
@@ -22,6 +23,6 @@ export function parseSiteLink(text: string, service: ServiceAddress): SiteLink |
   // The parser would forgive a port, user info and backslashes.
   const host = /^https:\/\/([^/?#@:]+)(?=[/?#]|$)/i.exec(link)?.[1]?.toLowerCase();
   const isOwn = host === service.primary.hostname || host === service.alternate?.hostname;
-  const url = isOwn && link.length <= 512 && !hasForbiddenCharacter(link) ? URL.parse(link) : null;
+  const url = isOwn && link.length <= 512 && !hasForbiddenCharacter(link) ? parseUrl(link) : null;
   return url ? { segments: url.pathname.split('/').filter(Boolean), query: url.searchParams } : undefined;
 }

@@ -6,6 +6,8 @@ import type { FullReply } from './transport.ts';
 
 const stallLimitMs = 45_000;
 const sendLimitMs = 600_000;
+/** Slower connections are given up where nothing shows whether the file moves: 20 kB a second. */
+const leastBytesPerMs = 20;
 
 export interface WatchedUpload {
   /** Longest wait for the reply after the last byte. */
@@ -24,10 +26,10 @@ export async function sendWithStallWatchdog(
   { replyWindowMs, onProgress, signal }: WatchedUpload,
 ): Promise<FullReply> {
   const total = request.body.size;
-  const watchdog = new UploadStallWatchdog(client.clock, replyWindowMs);
+  const watchdog = new UploadStallWatchdog(client.clock, replyWindowMs, total);
   const onBytesTaken = (taken: number) => {
-    watchdog.noteProgress(taken >= total);
-    onProgress?.(Math.min(taken, total - 1), total);
+    watchdog.noteProgress(taken);
+    if (taken > 0) onProgress?.(Math.min(taken, total - 1), total);
   };
   try {
     const signals = signal ? AbortSignal.any([signal, watchdog.signal]) : watchdog.signal;
@@ -45,17 +47,19 @@ export async function sendWithStallWatchdog(
 class UploadStallWatchdog {
   readonly #clock: Clock;
   readonly #replyWindowMs: number;
+  readonly #total: number;
   readonly #tripped = new AbortController();
   readonly #timer: ReturnType<typeof setInterval>;
   readonly #periodMs: number;
   #lastProgressAt: number;
   #lastCheck: number;
-  #isBodyDone = false;
+  #limitMs = stallLimitMs;
   #spared: number | undefined;
 
-  constructor(clock: Clock, replyWindowMs: number) {
+  constructor(clock: Clock, replyWindowMs: number, total: number) {
     this.#clock = clock;
     this.#replyWindowMs = replyWindowMs;
+    this.#total = total;
     this.#lastProgressAt = clock.elapsed();
     this.#lastCheck = this.#lastProgressAt;
     this.#periodMs = Math.min(Math.max(Math.min(replyWindowMs, stallLimitMs) / 4, 20), 2000);
@@ -66,9 +70,12 @@ class UploadStallWatchdog {
     return this.#tripped.signal;
   }
 
-  noteProgress(isBodyDone: boolean): void {
+  noteProgress(taken: number): void {
     this.#lastProgressAt = this.#clock.elapsed();
-    this.#isBodyDone = isBodyDone;
+    if (taken >= this.#total) this.#limitMs = this.#replyWindowMs;
+    // The host counts, but has nothing yet: a proxy before it may collect the file first, and no count may ever come.
+    else if (taken === 0) this.#limitMs = this.#total / leastBytesPerMs + this.#replyWindowMs;
+    else this.#limitMs = stallLimitMs;
   }
 
   #check(): void {
@@ -80,7 +87,7 @@ class UploadStallWatchdog {
       this.#spared = this.#lastProgressAt;
       return;
     }
-    if (now - this.#lastProgressAt < (this.#isBodyDone ? this.#replyWindowMs : stallLimitMs)) return;
+    if (now - this.#lastProgressAt < this.#limitMs) return;
     this.#tripped.abort();
     this.stop();
   }

@@ -1,3 +1,4 @@
+import { parseUrl } from '../platform/parse-url.ts';
 import type { JsonObject } from './api-error.ts';
 import { appVersion } from './app-version.ts';
 import { asJsonMap, textOrEmpty } from './json.ts';
@@ -50,7 +51,7 @@ export const offersUpdate = ({ updateAvailable, updatePackage }: StartupConfig):
 export function parseUpdatePackage(value: unknown): UpdatePackage | undefined {
   const fields = asJsonMap(value);
   const version = textOrEmpty(fields.version).trim();
-  const url = URL.parse(textOrEmpty(fields.url).trim());
+  const url = parseUrl(textOrEmpty(fields.url).trim());
   const sha256 = textOrEmpty(fields.sha256).trim().toLowerCase();
   const { size } = fields;
   if (!parseVersionParts(version) || !url || !/^[0-9a-f]{64}$/.test(sha256)) return undefined;

@@ -119,6 +119,25 @@ test('an upload that stops moving is broken off, and is not repeated on the othe
   expect(body).toContain('filename="一%22张%22.jpg"');
 });
 
+test.each([
+  ['nothing counts it', [], 45],
+  ['it moved and moves no longer', [0, 1000], 45],
+  ['a proxy may be collecting it, at 20 kB a second', [0], 200 + 180],
+])('an upload of 4 MB whose counts stay away is given up: %s', async (_, counts, seconds) => {
+  vi.useFakeTimers();
+  const { phone, client } = await testClient((request) => {
+    for (const count of counts) request.onBytesTaken?.(count);
+    return new Promise(() => {});
+  });
+  const given = vi.fn();
+  const files = [{ fieldName: 'image', fileName: 'a.jpg', content: new Uint8Array(4_000_000) }];
+  uploadMultipart(client, '/api/upload', { files }).catch(given);
+  await pass(phone, seconds - 1);
+  expect(given).not.toHaveBeenCalled();
+  await pass(phone, 5);
+  expect(given).toHaveBeenCalledWith(expect.objectContaining({ details: { stalled: true } }));
+});
+
 test('the answer to an upload may take three minutes after the last byte, and no longer', async () => {
   vi.useFakeTimers();
   const answer = deferred<TestAnswer>();

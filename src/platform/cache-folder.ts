@@ -1,3 +1,6 @@
+import type { WriterFunctions } from './file-writer.ts';
+import { WorkerCalls } from './worker-calls.ts';
+
 export interface CachedFile {
   readonly name: string;
   readonly size: number;
@@ -13,6 +16,10 @@ export interface CacheFolder {
   delete(name: string): Promise<void>;
   clear(): Promise<void>;
 }
+
+const writer = new WorkerCalls<WriterFunctions>(
+  () => new Worker(new URL('./file-writer.ts', import.meta.url), { type: 'module' }),
+);
 
 /** A folder in the browser's own file system. */
 export class ChromiumCacheFolder implements CacheFolder {
@@ -35,6 +42,8 @@ export class ChromiumCacheFolder implements CacheFolder {
 
   async write(name: string, bytes: Uint8Array<ArrayBuffer> | Blob): Promise<void> {
     const handle = await (await this.#open()).getFileHandle(name, { create: true });
+    // Before Safari 26 only workers may write.
+    if (!('createWritable' in handle)) return writer.call('writeFile', [this.#name, name, bytes]);
     const file = await handle.createWritable();
     await file.write(bytes);
     await file.close();

@@ -2,6 +2,7 @@ import { ChromiumCacheFolder } from './cache-folder.ts';
 import { ChromiumJournal } from './chromium-journal.ts';
 import { ChromiumPhotoLibrary } from './chromium-photo-library.ts';
 import { ChromiumStorage } from './chromium-storage.ts';
+import { clipboard } from './clipboard.ts';
 import type { AppDependencies, AppPermission, PermissionAnswer } from './dependencies.ts';
 import { fetchOrTakeReply } from './first-request.ts';
 import { HostAddresses, linkForOthers, webPageAddress } from './host-addresses.ts';
@@ -49,14 +50,7 @@ export function createChromiumPhone(): AppDependencies {
     network,
     systemBack,
     incomingLinks,
-    clipboard: {
-      readText: () => navigator.clipboard.readText().catch(() => undefined),
-      writeText: (text) =>
-        navigator.clipboard.writeText(text).then(
-          () => true,
-          () => false,
-        ),
-    },
+    clipboard,
     queryPermission: async (permission) => (isTestRun ? undefined : askPermissionState(permission)),
     // A page has no way to the browser's settings.
     openAppSettings: async () => false,

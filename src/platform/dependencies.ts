@@ -24,12 +24,16 @@ export interface FilePickerOptions {
 }
 
 export type SaveResult = 'saved' | 'denied' | 'failed';
+/** 'late': the browser wants a tap of just before. */
+export type PictureSheetEnd = 'done' | 'closed' | 'late' | 'unavailable';
 export type AppPermission = 'camera' | 'mediaLocation' | 'notifications';
 /** 'prompt': the system has not been answered yet, or will ask again. */
 export type PermissionAnswer = 'granted' | 'denied' | 'prompt';
 
 export interface SystemServices {
   saveImage(bytes: Uint8Array<ArrayBuffer>, name: string, mime: string): Promise<SaveResult>;
+  /** Where downloads don't reach the album: a sheet of the phone's own, in which the user saves all these pictures. */
+  readonly openPictureSheet?: ((pictures: readonly File[]) => Promise<PictureSheetEnd>) | undefined;
   /** Stores a workbook where the user's other downloads are. */
   saveFile(bytes: Uint8Array<ArrayBuffer>, name: string): Promise<SaveResult>;
   shareText(text: string): Promise<boolean>;
@@ -77,7 +81,11 @@ export interface IncomingLinks {
 }
 
 export interface Clipboard {
-  writeText(text: string): Promise<boolean>;
+  /**
+   * Safari lets a page copy only within the user's tap. A text that the service has yet to give is handed over at once,
+   * as a promise; when that turns out empty, nothing is copied.
+   */
+  writeText(text: string | Promise<string>): Promise<boolean>;
   /** Nothing when the phone doesn't hand it out; empty when there is no text. */
   readText(): Promise<string | undefined>;
 }

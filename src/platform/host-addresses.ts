@@ -1,4 +1,5 @@
 import { type HostSettings, readHostSettings } from './host-settings.ts';
+import { parseUrl } from './parse-url.ts';
 
 /** Where the host opens a page of the service. What `userAgent` says holds for further pages too. */
 export function webPageAddress(url: URL, userAgent?: string): string {
@@ -8,7 +9,7 @@ export function webPageAddress(url: URL, userAgent?: string): string {
 
 /** The name of a local service exists for the host alone: others reach it where its web pages are. */
 export function linkForOthers(link: string): string {
-  const url = URL.parse(link);
+  const url = parseUrl(link);
   if (!url?.hostname.endsWith('.test')) return link;
   return `${readHostSettings().pages}${url.pathname}${url.search}`;
 }

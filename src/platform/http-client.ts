@@ -18,7 +18,10 @@ export interface HttpRequest {
   readonly body?: Uint8Array<ArrayBuffer> | Blob;
   /** Aborting rejects with exactly the reason given to the signal. */
   readonly signal?: AbortSignal;
-  /** Bytes of the body that the server's socket has taken so far; only for uploads. */
+  /**
+   * Bytes of the body that the server's socket has taken so far; only for uploads. A 0 tells that they are counted, but
+   * something on the way to the host may collect the whole body first.
+   */
   readonly onBytesTaken?: (taken: number) => void;
   /** Off: a redirect arrives as the reply that it is. */
   readonly followsRedirects?: boolean;

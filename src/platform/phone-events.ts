@@ -1,4 +1,5 @@
 import type { IncomingLinks, Lifecycle, Network, SystemBack } from './dependencies.ts';
+import { spareSteps } from './spare-steps.ts';
 
 const whenVisibility = (state: DocumentVisibilityState) => (listener: () => void) => {
   const changed = () => {
@@ -20,12 +21,6 @@ export const lifecycle: Lifecycle = {
   },
   onPaused: whenVisibility('hidden'),
 };
-
-/** Resolves once the phone has nothing better to do. */
-export const whenIdle = (): Promise<void> =>
-  new Promise((resolve) => {
-    requestIdleCallback(() => resolve());
-  });
 
 let networkCameAt = Number.NEGATIVE_INFINITY;
 globalThis.addEventListener?.('online', () => {
@@ -55,7 +50,7 @@ declare class CloseWatcher extends EventTarget {
   destroy(): void;
 }
 
-/** The browser turns the phone's back button, and Escape, into a request to close. */
+/** The browser turns the phone's back button, and Escape, into a request to close, or goes through its history. */
 export const systemBack: SystemBack = {
   onBack(listener) {
     let watcher: CloseWatcher | undefined;
@@ -66,12 +61,14 @@ export const systemBack: SystemBack = {
         listener();
       });
     };
-    if ('CloseWatcher' in window) watch();
+    if (!spareSteps) watch();
+    const forget = spareSteps?.onBack(listener);
     const pressed = (event: KeyboardEvent) => {
-      if (event.key === 'Escape' && !event.isComposing && !('CloseWatcher' in window)) listener();
+      if (event.key === 'Escape' && !event.isComposing && spareSteps) listener();
     };
     document.addEventListener('keydown', pressed);
     return () => {
+      forget?.();
       watcher?.destroy();
       document.removeEventListener('keydown', pressed);
     };

@@ -1,4 +1,5 @@
-import type { SaveResult, SystemServices } from './dependencies.ts';
+import type { PictureSheetEnd, SaveResult, SystemServices } from './dependencies.ts';
+import { isIPhone } from './iphone.ts';
 
 const workbookType = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet';
 
@@ -25,17 +26,31 @@ export async function download(
   return 'saved';
 }
 
+async function openPictureSheet(pictures: readonly File[]): Promise<PictureSheetEnd> {
+  const files = [...pictures];
+  if (!navigator.canShare?.({ files })) return 'unavailable';
+  // Asked too late, an iPhone answers as if it forbade the sheet altogether.
+  if (!navigator.userActivation.isActive) return 'late';
+  return navigator.share({ files }).then(
+    () => 'done',
+    (error: unknown) => (isTurnedDown(error) ? 'closed' : 'unavailable'),
+  );
+}
+
+/** The user went back, or a second tap found the choices open already: that is no failure. */
+const isTurnedDown = (error: unknown) =>
+  error instanceof DOMException && ['AbortError', 'InvalidStateError'].includes(error.name);
+
 export const systemServices: SystemServices = {
   saveImage: (bytes, name, mime) => download(bytes, name, mime),
+  // The sheets of Android's phones cannot save.
+  get openPictureSheet() {
+    return isIPhone() ? openPictureSheet : undefined;
+  },
   saveFile: (bytes, name) => download(bytes, name, workbookType),
   async shareText(text) {
     if (!navigator.share) return false;
-    return navigator.share({ text }).then(
-      () => true,
-      // The user went back, or a second tap found the choices open already: that is no failure.
-      (error: unknown) =>
-        error instanceof DOMException && ['AbortError', 'InvalidStateError'].includes(error.name),
-    );
+    return navigator.share({ text }).then(() => true, isTurnedDown);
   },
   async encodeImage(bytes, format, quality) {
     if (format === 'png') return bytes;

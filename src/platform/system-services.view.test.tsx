@@ -4,6 +4,7 @@ import { systemServices } from './system-services.ts';
 afterEach(() => {
   vi.useRealTimers();
   vi.restoreAllMocks();
+  vi.unstubAllGlobals();
 });
 
 test('many pictures go to the downloads one after another, so that the browser drops none', async () => {
@@ -20,4 +21,20 @@ test('many pictures go to the downloads one after another, so that the browser d
   expect(names.length).toBeLessThan(10);
   await vi.advanceTimersByTimeAsync(3000);
   expect(names).toEqual(saves.map((_, index) => `${index}`));
+});
+
+const failing = (name: string) => () => Promise.reject(new DOMException('', name));
+
+test.each([
+  ['a sheet that the user has used', true, async () => {}, 'done'],
+  ['one that was closed', true, failing('AbortError'), 'closed'],
+  ['one that the phone refuses', true, failing('NotAllowedError'), 'unavailable'],
+  ['a tap of long ago', false, async () => {}, 'late'],
+] as const)("an iPhone's pictures go into its own sheet: %s", async (_, isActive, share, end) => {
+  const phone = { userAgent: 'iPhone', userActivation: { isActive }, canShare: () => true, share };
+  vi.stubGlobal('navigator', phone);
+  const picture = new File(['picture'], 'a.png', { type: 'image/png' });
+  expect(await systemServices.openPictureSheet?.([picture])).toBe(end);
+  vi.stubGlobal('navigator', { userAgent: 'Android' });
+  expect(systemServices.openPictureSheet).toBeUndefined();
 });

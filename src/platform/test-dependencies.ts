@@ -260,9 +260,10 @@ export class TestPhone {
       },
       clipboard: {
         readText: async () => this.copied.at(-1),
-        writeText: async (text) => {
-          this.copied.push(text);
-          return true;
+        writeText: async (coming) => {
+          const text = await coming;
+          if (text) this.copied.push(text);
+          return text !== '';
         },
       },
       queryPermission: async () => undefined,

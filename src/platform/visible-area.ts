@@ -1,3 +1,5 @@
+import { isIPhone } from './iphone.ts';
+
 export interface VisibleArea {
   /** What the keyboard's opening hides of the page at either end, in CSS pixels. */
   readonly top: number;
@@ -51,6 +53,15 @@ export function followVisibleArea(listener: (area: VisibleArea, heightAtRest: nu
     viewport.removeEventListener('resize', update);
     viewport.removeEventListener('scroll', update);
   };
+}
+
+/**
+ * An iPhone would enlarge the page for each field with small letters. With this it still lets people enlarge it
+ * themselves; Android's phones would not.
+ */
+export function keepSizeWhileTyping(): void {
+  const viewport = document.querySelector<HTMLMetaElement>('meta[name="viewport"]');
+  if (viewport && isIPhone()) viewport.content += ', maximum-scale=1';
 }
 
 /** Tells whether someone has enlarged the whole page with two fingers, now and at each change. */

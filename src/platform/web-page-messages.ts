@@ -9,6 +9,8 @@ export interface WebPageSettings {
   readonly app: string;
   /** Stands before the names of the page's cookies. */
   readonly cookiePrefix: string;
+  /** The status that the page came with: not every browser tells it. */
+  readonly status: number;
   /** The page is none of the service's: it was to lead here, out of the service. */
   readonly leadsTo?: string | undefined;
 }
@@ -30,26 +32,37 @@ export type PageScript =
   /** Presses a button of the page. */
   | { readonly name: 'click'; readonly selector: string };
 
+/** Where a page lies in the history of its frame. */
+export interface PagePlace {
+  readonly url: string;
+  /** Nothing where the browser doesn't tell. */
+  readonly position?: number | undefined;
+  /** What it tells instead: whether this is a page or a part of it that is new, stays or comes back. */
+  readonly way?: 'page' | 'part' | 'stays' | 'back';
+}
+
 /** From a page to the app. Addresses are the service's own. */
 export type FromPage = { readonly webView: true } & (
-  | {
+  | ({
       readonly type: 'started';
-      readonly url: string;
       readonly status: number;
-      readonly position: number;
       /** When the way to the page began, on the clock that all documents share. */
       readonly since: number;
-    }
+    } & PagePlace)
   | { readonly type: 'finished'; readonly url: string }
   /** What comes from the host says so, until it makes way. The browser's own page for a lost connection doesn't. */
   | { readonly type: 'here' | 'gone'; readonly document: number }
-  | { readonly type: 'moved'; readonly position: number }
+  /** Within the page, which stays. */
+  | ({ readonly type: 'moved' } & PagePlace)
   /** Without an address when a form was sent: that cannot be asked for again. */
   | { readonly type: 'leaving'; readonly url?: string }
   | { readonly type: 'navigation'; readonly id: number; readonly url: string }
   | { readonly type: 'bridge'; readonly text: string }
   | { readonly type: 'files'; readonly id: number; readonly request: FileChooserRequest }
   | { readonly type: 'backPressed' }
+  | { readonly type: 'tapped' }
+  /** It may not lead where it was to lead, and has nothing to show. */
+  | { readonly type: 'turnsBack' }
 );
 
 /** From the app to a page. */

@@ -1,6 +1,14 @@
 import { webPageAddress } from './host-addresses.ts';
 import { readHostSettings } from './host-settings.ts';
-import type { FileChooserRequest, FromPage, Message, PageScript, ToPage } from './web-page-messages.ts';
+import { spareSteps } from './spare-steps.ts';
+import type {
+  FileChooserRequest,
+  FromPage,
+  Message,
+  PagePlace,
+  PageScript,
+  ToPage,
+} from './web-page-messages.ts';
 
 export type { FileChooserRequest, PageScript } from './web-page-messages.ts';
 
@@ -54,7 +62,13 @@ class FrameWebView implements WebView {
   readonly #userAgent: string;
   readonly #pages = readHostSettings().pages;
   #position = -1;
+  /** The place in its history that it is on the way back to. */
+  #target: number | undefined;
+  /** The pages of its history, by their places. */
+  readonly #addresses: string[] = [];
   #replaces = false;
+  /** The next page is a step of the history: one that leads on by itself makes way for the next. */
+  #isStepDue = false;
   #loadedAt = 0;
   /** The document in the frame, when it comes from the host. */
   #document: number | undefined;
@@ -85,6 +99,8 @@ class FrameWebView implements WebView {
 
   load(url: URL, { replace = false } = {}): void {
     this.#replaces = replace || this.#isLost;
+    this.#isStepDue = !this.#replaces;
+    this.#target = undefined;
     // Whoever looks into the empty frame has the browser make a window that is thrown away again.
     const page = this.#loadedAt ? this.element.contentWindow : undefined;
     // The browser's clock is a little coarse.
@@ -101,10 +117,32 @@ class FrameWebView implements WebView {
   }
 
   goBack(steps = 1): void {
+    const address = this.#addresses[this.#position - steps];
+    // Elsewhere the page itself says so.
+    if (address && !('navigation' in window)) this.#callbacks.pageLeaving(new URL(address));
+    this.#return(steps);
+  }
+
+  #return(steps: number): void {
+    this.#target = this.#position - steps;
+    if (spareSteps) this.#stepBack();
     // A lost page hears nothing; but its frame took the last steps of the whole window.
-    if (this.#isLost) history.go(-steps);
+    else if (this.#isLost) history.go(-steps);
     else this.#post({ type: 'back', steps });
   }
+
+  /** One step after the other: those of the app may lie between. */
+  readonly #stepBack = () => {
+    if (!spareSteps || this.#target === undefined) return;
+    const address = this.#addresses[this.#target];
+    if (!spareSteps.areUsedUp) spareSteps.goBack(this.#stepBack);
+    // Behind the first of these may lie what was there before the app.
+    else if ('navigation' in window) this.#post({ type: 'back', steps: this.#position - this.#target });
+    else if (address !== undefined) {
+      this.#position = this.#target;
+      this.load(new URL(address), { replace: true });
+    }
+  };
 
   runScript(script: PageScript): void {
     this.#post({ type: 'run', script });
@@ -132,22 +170,30 @@ class FrameWebView implements WebView {
   #take(message: FromPage): void {
     switch (message.type) {
       case 'started':
-        this.#position = message.position;
         // One that was given up may still have come before its successor.
-        if (message.since >= this.#loadedAt) this.#start(new URL(message.url), message.status);
+        if (this.#arrives(message) && message.since >= this.#loadedAt)
+          this.#start(new URL(message.url), message.status);
         break;
       case 'here':
         this.#document = message.document;
         break;
       case 'finished':
+        // One that is only on the way to another one had not begun for the app.
+        if (!spareSteps || this.#target === undefined) this.#callbacks.pageFinished(new URL(message.url));
+        break;
+      case 'moved': {
+        const isAwaited = this.#target !== undefined;
+        // The app waits for a page to show, and this one has never gone.
+        if (!this.#arrives(message) || !isAwaited) break;
+        this.#start(new URL(message.url), 200);
         this.#callbacks.pageFinished(new URL(message.url));
         break;
-      case 'moved':
-        this.#position = message.position;
-        break;
+      }
       case 'leaving':
         // For itself or an earlier page: should that be lost, it is no further step.
         this.#replaces = message.url !== undefined;
+        this.#isStepDue = !this.#replaces;
+        if (this.#isStepDue) this.#target = undefined;
         this.#callbacks.pageLeaving(message.url === undefined ? undefined : new URL(message.url));
         break;
       case 'navigation':
@@ -162,7 +208,44 @@ class FrameWebView implements WebView {
       case 'backPressed':
         this.#callbacks.backPressed();
         break;
+      case 'tapped':
+        this.#isStepDue = true;
+        spareSteps?.add();
+        break;
+      case 'turnsBack':
+        if (this.#position < 0) break;
+        this.#position++;
+        spareSteps?.pageMoved({ isStep: true });
+        this.#return(1);
+        break;
     }
+  }
+
+  #placeOf({ position, url, way }: PagePlace): number {
+    if (position !== undefined) return position;
+    const here = this.#position;
+    if (way === 'part' || (way === 'page' && this.#isStepDue)) return here + 1;
+    if (way !== 'back') return Math.max(0, here);
+    const isForward = this.#addresses[here + 1] === url && this.#addresses[here - 1] !== url;
+    return isForward ? here + 1 : Math.max(0, here - 1);
+  }
+
+  /** Takes note of where the page lies in the history; false when that is only on the way to another one. */
+  #arrives(place: PagePlace): boolean {
+    const position = this.#placeOf(place);
+    const isUnasked = spareSteps && this.#target === undefined && position < this.#position;
+    // The browser went back in a page that nobody sees: the user meant what lies over it.
+    if (isUnasked && this.element.closest('[inert]')) queueMicrotask(() => this.#callbacks.backPressed());
+    this.#isStepDue = false;
+    spareSteps?.pageMoved({ isStep: position > Math.max(0, this.#position) });
+    this.#position = position;
+    this.#addresses[position] = place.url;
+    if (spareSteps && this.#target !== undefined && position > this.#target) {
+      this.#stepBack();
+      return false;
+    }
+    this.#target = undefined;
+    return true;
   }
 
   #start(url: URL, status: number): void {
@@ -176,6 +259,7 @@ class FrameWebView implements WebView {
     let proceed = false;
     try {
       proceed = await this.#callbacks.decideNavigation(url);
+      if (proceed) this.#target = undefined;
     } finally {
       this.#post({ type: 'decision', id, proceed });
     }
@@ -196,7 +280,10 @@ class FrameWebView implements WebView {
     await whenMessagesAreRead();
     // What was asked for meanwhile is still to come.
     if (this.#document !== undefined || loadedAt !== this.#loadedAt) return;
-    if (!this.#replaces) this.#position++;
+    if (this.#target !== undefined) this.#position = this.#target;
+    else if (!this.#replaces) this.#position++;
+    spareSteps?.pageMoved({ isStep: !this.#replaces && this.#target === undefined });
+    this.#target = undefined;
     this.#isLost = true;
     this.#callbacks.connectionFailed();
   };

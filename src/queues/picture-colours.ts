@@ -1,6 +1,6 @@
 import { type ReadonlySignal, type Signal, signal } from '@preact/signals';
 import type { AppScope } from '../app-scope.ts';
-import { WorkerCalls } from '../images/pixels/worker-calls.ts';
+import { WorkerCalls } from '../platform/worker-calls.ts';
 import type { ColoursFunctions } from './colours-worker.ts';
 import type { PlanItem } from './shoot-plan.ts';
 

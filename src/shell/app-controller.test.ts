@@ -62,7 +62,7 @@ test('storage that cannot be read at first does not spare the agreement', async 
   const { read } = phone.storage;
   phone.storage.read = () => Promise.reject(new Error('locked'));
   await controller.start();
-  expect(controller.stage.value).toBe('offline');
+  expect([controller.stage.value, controller.isStorageRefused]).toEqual(['offline', true]);
   phone.storage.read = read;
   await controller.start();
   expect([controller.stage.value, phone.requests]).toEqual(['consent', []]);
@@ -92,8 +92,9 @@ test('a start that fails shows why, and goes on from there', async () => {
   expect(controller.offlineMessage).toBe('正在维护');
   answer = bootstrap();
   phone.storage.read = () => Promise.reject(new Error('locked'));
+  expect(controller.isStorageRefused).toBe(false);
   await controller.start();
-  expect(controller.stage.value).toBe('offline');
+  expect([controller.stage.value, controller.isStorageRefused]).toEqual(['offline', true]);
 });
 
 test('a version that is too old leads to the update page', async () => {

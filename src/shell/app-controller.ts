@@ -10,6 +10,7 @@ import { ServiceHosts } from '../net/service-hosts.ts';
 import { offersUpdate, parseStartupConfig, type StartupConfig } from '../net/startup-config.ts';
 import { TokenStore } from '../net/token-store.ts';
 import type { AppDependencies } from '../platform/dependencies.ts';
+import { parseUrl } from '../platform/parse-url.ts';
 import { dropDraftsOfOthers, rememberDraftOwner } from '../state/draft-store.ts';
 import { AccountState } from './account-state.ts';
 import { KeptLink } from './navigation/kept-link.ts';
@@ -35,6 +36,14 @@ export interface PathOpener {
 type GoThroughSteps = () => Promise<string | undefined>;
 
 const lowDataKey = 'low_data_v1';
+
+/** A browser in which all cookies are blocked keeps nothing else either. */
+const storageRefused = () =>
+  new ApiError(
+    0,
+    'storage',
+    '浏览器不为这个页面保存任何数据。请在浏览器的设置里允许网站数据（Cookie），再重新加载。',
+  );
 
 /**
  * Decides what the app shows: from the first start over consent and sign-in to the main screen, and back
@@ -67,6 +76,8 @@ export class AppController {
   readonly guestPrompts: ReadonlySignal<GuestPrompts> = this.#guestPrompts;
 
   offlineMessage = '';
+  /** Not the network, but the phone's storage is out of reach. */
+  isStorageRefused = false;
   requiredDownloadUrl = '';
   opener: PathOpener | undefined;
   webPageOpener: ((title: string, path: string) => void) | undefined;
@@ -120,7 +131,7 @@ export class AppController {
         return;
       }
     } catch {
-      this.#showOffline(connectionFailed());
+      this.#showOffline(storageRefused());
       return;
     }
     await this.runStartupCheck(config, user);
@@ -237,6 +248,7 @@ export class AppController {
   #showOffline(error: ApiError): void {
     this.#dropMainScreen();
     this.offlineMessage = error.message;
+    this.isStorageRefused = error.code === 'storage';
     this.#stage.value = 'offline';
   }
 
@@ -252,7 +264,7 @@ export class AppController {
 
   /** Opens the download in the browser; an address that is no web address opens nothing. */
   openUpdateDownloadUrl(): void {
-    const url = URL.parse(this.requiredDownloadUrl.trim());
+    const url = parseUrl(this.requiredDownloadUrl.trim());
     if (url?.protocol === 'https:' || url?.protocol === 'http:') {
       this.deps.openExternalUrl(url).catch(() => {});
     }

@@ -3,7 +3,7 @@ import { useEffect, useLayoutEffect, useState } from 'preact/hooks';
 import { AppScopeContext } from '../app-scope.ts';
 import type { ImageLoader } from '../images/image-loader.ts';
 import { offersUpdate } from '../net/startup-config.ts';
-import { whenIdle } from '../platform/phone-events.ts';
+import { whenIdle } from '../platform/idle-time.ts';
 import { layers } from '../ui/layers/layer-stack.ts';
 import { LayerHost, screenBackHandlers } from '../ui/layers/layers.tsx';
 import { lazyView } from '../ui/pages/lazy-view.tsx';
@@ -15,7 +15,7 @@ import { loadSignInPage } from './sign-in-flow.tsx';
 import { ConsentGate } from './startup/consent-gate.tsx';
 import { offerUpdate } from './startup/offer-update.ts';
 import { showSignOutNotice } from './startup/sign-out-notice.tsx';
-import { SplashPage, StartupErrorView } from './startup/start-up-pages.tsx';
+import { SplashPage, StartupErrorView, StorageRefusedView } from './startup/start-up-pages.tsx';
 import { UnsupportedVersionPage } from './startup/unsupported-version-page.tsx';
 import { openTitledPage } from './web/open-titled-page.tsx';
 
@@ -102,7 +102,11 @@ function OtherStage({ controller }: { controller: AppController }) {
     case 'consent':
       return <ConsentStage controller={controller} />;
     case 'offline':
-      return <StartupErrorView message={controller.offlineMessage} onRetry={startAgain} />;
+      return controller.isStorageRefused ? (
+        <StorageRefusedView message={controller.offlineMessage} />
+      ) : (
+        <StartupErrorView message={controller.offlineMessage} onRetry={startAgain} />
+      );
     case 'updateRequired':
       return <UnsupportedVersionPage controller={controller} />;
     case 'login':

@@ -2,7 +2,7 @@ import { effect, type ReadonlySignal, signal } from '@preact/signals';
 import type { OpenRouteOptions } from '../app-scope.ts';
 import type { GuestAction } from '../net/guest-prompts.ts';
 import { validateInAppPath } from '../net/in-app-path.ts';
-import { whenIdle } from '../platform/phone-events.ts';
+import { whenIdle } from '../platform/idle-time.ts';
 import { onChange } from '../state/on-change.ts';
 import { ScreenState } from '../state/screen-state.ts';
 import { SearchBarState } from '../state/search-bar-state.ts';

@@ -2,7 +2,7 @@ import type { ComponentChildren } from 'preact';
 import { useEffect, useMemo, useRef, useState } from 'preact/hooks';
 import { AppScopeContext, useAppScope } from '../app-scope.ts';
 import { parseVipBarInfo } from '../billing/vip-bar.ts';
-import { whenIdle } from '../platform/phone-events.ts';
+import { whenIdle } from '../platform/idle-time.ts';
 import { useScreenState } from '../state/use-screen-state.ts';
 import { ScreenBackContext, ScreenContext, useIsInFront } from '../ui/layers/layers.tsx';
 import { useOwnFocus } from '../ui/layers/own-focus.ts';

@@ -4,7 +4,7 @@ import { LinkedArtwork } from '../artwork/linked-artwork.tsx';
 import { ArtworkDetail } from '../artwork/open-artwork.ts';
 import { HomePage } from '../feed/home/home-page.tsx';
 import { jsonIntOrNull } from '../net/json.ts';
-import { whenIdle } from '../platform/phone-events.ts';
+import { whenIdle } from '../platform/idle-time.ts';
 import type { LayerOptions } from '../ui/layers/layer-stack.ts';
 import { pushPage } from '../ui/layers/layers.tsx';
 import { lazyView } from '../ui/pages/lazy-view.tsx';

@@ -1,5 +1,5 @@
-import { WorkerCalls } from '../images/pixels/worker-calls.ts';
 import { readHostSettings } from '../platform/host-settings.ts';
+import { WorkerCalls } from '../platform/worker-calls.ts';
 import { type FetchPackage, networkFault } from './fetch-package.ts';
 import type { PackageFunctions } from './package-worker.ts';
 

@@ -1,7 +1,7 @@
-import { serveCalls } from '../images/pixels/serve-calls.ts';
 import { HostHttpClient } from '../platform/host-http-client.ts';
 import type { HostSettings } from '../platform/host-settings.ts';
 import { preparePackageFile } from '../platform/package-files.ts';
+import { serveCalls } from '../platform/serve-calls.ts';
 import { fetchPackage, type PackageOrder, type PackageOutcome } from './fetch-package.ts';
 
 // Megabytes that arrive faster than they can be stored would hold up the page.

@@ -1,6 +1,7 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../app-scope.ts';
 import { type StartupConfig, trustedPackageOf, type UpdatePackage } from '../net/startup-config.ts';
+import { parseUrl } from '../platform/parse-url.ts';
 import { ScreenState } from '../state/screen-state.ts';
 import { takeNewBuild } from './take-new-build.ts';
 import { type UpdateDownloader, updateDownloaderOf } from './update-downloader.ts';
@@ -29,7 +30,7 @@ export class UpdateChoiceState extends ScreenState {
   constructor(app: Pick<AppScope, 'api' | 'deps' | 'openExternalUri'>, config: StartupConfig) {
     super();
     this.#app = app;
-    const address = URL.parse(config.downloadUrl.trim());
+    const address = parseUrl(config.downloadUrl.trim());
     this.#address = address && /^https?:$/.test(address.protocol) ? address : undefined;
     this.package = app.deps.updateService.takesPackages ? trustedPackageOf(config, app.api.hosts) : undefined;
     this.downloader = updateDownloaderOf(app);

@@ -3,6 +3,7 @@ import type { StartupConfig } from '../net/startup-config.ts';
 import { useLoadedState } from '../state/use-screen-state.ts';
 import { FilledButton, OutlinedButton } from '../ui/inputs/buttons.tsx';
 import { InlineMessageBox, NoticeBanner } from '../ui/layers/messages.tsx';
+import { ProgressBar } from '../ui/look/progress-bar.tsx';
 import { formatPackageSize } from './package-size.ts';
 import { UpdateChoiceState } from './update-choice-state.ts';
 import type { UpdateDownloader } from './update-downloader.ts';
@@ -121,7 +122,7 @@ function UpdateProgressView({ downloader, total }: { downloader: UpdateDownloade
           {percent}%
         </span>
       </p>
-      <progress class={css.bar} max={100} value={percent} aria-label="下载进度" />
+      <ProgressBar share={percent / 100} label="下载进度" />
     </div>
   );
 }

@@ -289,8 +289,9 @@ test('an uploaded film opens the card and plays in pieces', async () => {
   const sent = await send('POST', 'looks/video', member, form('video', film, 'a.webm', { slot: 'intro' }));
   expect(sent.ok).toBe(true);
   const { src } = (await cardOf('xingye24')).intro as { src: string };
-  const piece = await service.call('GET', src, { headers: { range: 'bytes=0-3' } });
+  const piece = await service.call('GET', src, { headers: { range: 'bytes=5-7' } });
   expect([piece.status, piece.headers.get('content-type')]).toEqual([206, 'video/webm']);
+  expect([piece.text, piece.headers.get('content-range')]).toEqual(['\x01\x02\x03', 'bytes 5-7/13']);
   const text = form('video', Buffer.from('no film at all'), 'a.mp4', { slot: 'intro' });
   expect((await send('POST', 'looks/video', member, text)).code).toBe('bad_request');
 });

@@ -1,3 +1,4 @@
+import { parseUrl } from '../../platform/parse-url.ts';
 import { lazyView } from '../../ui/pages/lazy-view.tsx';
 import type { AccountPage } from '../account-pages.tsx';
 
@@ -15,6 +16,6 @@ const pages: Readonly<Record<string, AccountPage>> = {
 
 /** The pages that the sign-in page leads to. */
 export function nativeAuthPageFor(link: string): AccountPage | undefined {
-  const url = URL.parse(link, 'https://in-app.invalid');
+  const url = parseUrl(link, 'https://in-app.invalid');
   return url ? pages[url.pathname] : undefined;
 }

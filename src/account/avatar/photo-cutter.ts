@@ -1,4 +1,4 @@
-import { WorkerCalls } from '../../images/pixels/worker-calls.ts';
+import { WorkerCalls } from '../../platform/worker-calls.ts';
 import type { PhotoSquare } from './crop-geometry.ts';
 import type { PhotoFunctions, PhotoPreview } from './photo-worker.ts';
 

@@ -1,5 +1,5 @@
 import { drawPart, type PictureSize } from '../../images/pixels/draw-part.ts';
-import { handOver, serveCalls } from '../../images/pixels/serve-calls.ts';
+import { handOver, serveCalls } from '../../platform/serve-calls.ts';
 import type { PhotoSquare } from './crop-geometry.ts';
 
 // Scaling a photo of a phone takes many times the length of a frame: here it holds up nobody.

@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'preact/hooks';
 import type { Tag, TagTree } from '../../state/tag-catalogue.ts';
 import { ChoiceChip } from '../../ui/inputs/choices.tsx';
 import { SearchTextInput } from '../../ui/inputs/text-inputs.tsx';
+import { watchNearness } from '../../ui/pages/near-screen.ts';
 import type { TagCreateResult } from './create-tag.ts';
 import { TagAddForm } from './tag-add-form.tsx';
 import type { TagAddPolicy } from './tag-add-policy.ts';
@@ -116,14 +117,7 @@ function ChipPortion({
 
 function PortionEnd({ onNear }: { onNear: () => void }) {
   const end = useRef<HTMLSpanElement>(null);
-  useEffect(() => {
-    const hear = (entries: IntersectionObserverEntry[]) => {
-      if (entries.some(({ isIntersecting }) => isIntersecting)) onNear();
-    };
-    const observer = new IntersectionObserver(hear, { scrollMargin: '600px' } as IntersectionObserverInit);
-    observer.observe(end.current!);
-    return () => observer.disconnect();
-  }, []);
+  useEffect(() => watchNearness(end.current!, 600, (isNear) => isNear && onNear()), []);
   return <span ref={end} />;
 }
 

@@ -10,6 +10,9 @@ export interface Placement {
   readonly y: number;
 }
 
+/** So far a picture is enlarged that is being cut or covered. */
+export const editingZoom = 2.5;
+
 const fitted: Placement = { scale: 1, x: 0, y: 0 };
 /** How far a picture slides on that was let go at a speed of one pixel a millisecond. */
 const slideWay = 160;

@@ -1,4 +1,5 @@
 import { type AppScope, useAppScope } from '../../app-scope.ts';
+import { parseUrl } from '../../platform/parse-url.ts';
 import { TextLinkButton } from '../../ui/inputs/buttons.tsx';
 import { BillingSectionTitle } from '../billing-pieces.tsx';
 import type { BillingScreenState } from '../billing-screen-state.ts';
@@ -11,7 +12,7 @@ import { QuotaGrid } from './quota-grid.tsx';
 /** Pages of the service open in the app, others outside it; nothing else opens at all. */
 function openBillingLink({ api, openExternalUri, openWebPage }: AppScope, { label, url }: BillingLink): void {
   const isPath = url.startsWith('/') && !url.startsWith('//');
-  const target = isPath ? undefined : URL.parse(url);
+  const target = isPath ? undefined : parseUrl(url);
   if (isPath) openWebPage(label, url);
   else if (!target || !/^https?:$/.test(target.protocol)) return;
   else if (api.hosts.isOwnHost(target)) openWebPage(label, target.pathname + target.search);

@@ -1,6 +1,7 @@
 import { ApiError } from '../../net/api-error.ts';
 import { jsonIntOr, textOrEmpty } from '../../net/json.ts';
 import type { Clock } from '../../platform/dependencies.ts';
+import { parseUrl } from '../../platform/parse-url.ts';
 import { type BillingApi, type CheckoutReply, newAppRequestId, type Purchase } from '../billing-api.ts';
 import type { BillingDocuments } from '../billing-documents.ts';
 import type { BegunOrder, BegunOrders } from './begun-orders.ts';
@@ -111,7 +112,7 @@ export class OrderDesk {
     const { orderId, amount, payType, status } = reply;
     this.#answered.add(orderId);
     // An address that must not be opened is asked for again the next time.
-    const payUrl = URL.parse(reply.payUrl)?.protocol === 'https:' ? reply.payUrl : '';
+    const payUrl = parseUrl(reply.payUrl)?.protocol === 'https:' ? reply.payUrl : '';
     const made = { ...order, orderId, amount, payType, payUrl, isGivenUp: false };
     if (status === 'PAID') return { order: made, result: 'paid' };
     if (isOver(status)) {

@@ -90,6 +90,7 @@ async function openWindow(secureStorage = storage) {
   const { app, phone: own } = await testApp(shop.answer);
   Object.assign(own.deps, { secureStorage });
   const opened: string[] = [];
+  const browser = { opensPages: true };
   const sheet = { isOpen: false, result: 'PAID' as string | undefined, acceptsPrice: true };
   const sheets: PaymentSheets = {
     showWaiting: () => {
@@ -109,7 +110,7 @@ async function openWindow(secureStorage = storage) {
   const paying = {
     ...app,
     account: signal({ uid: 7, displayName: '', handle: '' }),
-    openExternalUri: async ({ href }: URL) => opened.push(href) > 0,
+    openExternalUri: async ({ href }: URL) => browser.opensPages && opened.push(href) > 0,
   };
   const payments = new PaymentService({
     ...{ app: paying, api, documents, message, sheets },
@@ -128,6 +129,7 @@ async function openWindow(secureStorage = storage) {
   const { tokens } = app.api;
   return {
     account,
+    browser,
     documents,
     payments,
     opened,
@@ -404,11 +406,20 @@ test.each(['http://pay.example/', 'javascript:alert(1)//', ''])('"%s" is no page
   expect(text.value).toBe('支付渠道暂时无法打开，请稍后在交易记录查看或重试。');
 });
 
-test('an answer that comes long after the tap leaves the opening to a button', async () => {
-  const { opened, own, payments, sheet, text } = await openWindow();
-  Object.assign(own.deps, { canOpenPicker: () => false });
+test.each([
+  ['long after the tap', false, true],
+  ['where the browser opens nothing after a wait', true, false],
+])('an answer that comes %s leaves the opening to a button', async (_, canOpenPicker, opensPages) => {
+  const { browser, opened, own, payments, sheet, text } = await openWindow();
+  Object.assign(own.deps, { canOpenPicker: () => canOpenPicker });
+  browser.opensPages = opensPages;
   await payments.startCheckout(credits);
   expect([opened, sheet.isOpen, text.value]).toEqual([[], true, '']);
+  if (!opensPages) {
+    await payments.openPayPage();
+    expect(text.value).toBe('没有打开支付页面，请检查是否安装了浏览器后重试。');
+  }
+  browser.opensPages = true;
   await payments.openPayPage();
   expect([opened, shop.orders.length]).toEqual([['https://pay.example/1'], 1]);
 });

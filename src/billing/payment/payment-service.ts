@@ -1,6 +1,7 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
+import { parseUrl } from '../../platform/parse-url.ts';
 import { News } from '../../state/news.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import type { BillingApi, Purchase } from '../billing-api.ts';
@@ -131,19 +132,22 @@ export class PaymentService extends ScreenState {
 
   async #leaveToPay(order: BegunOrder): Promise<void> {
     const { app, sheets } = this.#options;
-    // Long after the tap the browser opens nothing by itself: the sheet has a button for it.
-    const canOpen = app.deps.canOpenPicker();
+    // After the wait for the service not every browser opens a page by itself: the sheet has a button for it.
+    const mayOpen = app.deps.canOpenPicker();
     this.#awaited = order;
-    this.#isPageOpen.value = false;
-    if (canOpen) await this.openPayPage();
+    this.#isPageOpen.value = mayOpen && (await this.#leadToPage());
     if (this.isShown) this.#closeSheet = sheets.showWaiting(this);
   }
 
   /** The page of the order that is waited for; the same one however often it is opened. */
   async openPayPage(): Promise<void> {
-    const url = URL.parse(this.#awaited?.payUrl ?? '');
-    if (url && (await this.#options.app.openExternalUri(url))) this.#isPageOpen.value = true;
+    if (await this.#leadToPage()) this.#isPageOpen.value = true;
     else this.#say('没有打开支付页面，请检查是否安装了浏览器后重试。', true);
+  }
+
+  async #leadToPage(): Promise<boolean> {
+    const url = parseUrl(this.#awaited?.payUrl ?? '');
+    return url !== null && (await this.#options.app.openExternalUri(url));
   }
 
   /** The user pays another way. Whether this order was paid after all is asked before the next one is made. */

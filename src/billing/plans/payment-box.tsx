@@ -1,4 +1,5 @@
 import { useAppScope } from '../../app-scope.ts';
+import { parseUrl } from '../../platform/parse-url.ts';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { InlineLink } from '../../ui/inputs/inline-link.tsx';
 import { RoundCheckBox } from '../../ui/inputs/switches.tsx';
@@ -98,7 +99,7 @@ function Terms({ state, text, address }: { state: BillingScreenState; text: stri
   const to = text.lastIndexOf('》');
   const hasLink = from >= 0 && from < to;
   const openTerms = () => {
-    const url = address ? URL.parse(address, api.hosts.apiBaseUri) : null;
+    const url = address ? parseUrl(address, api.hosts.apiBaseUri) : null;
     if (url && /^https?:$/.test(url.protocol)) void openExternalUri(url);
   };
   const setAgreed = (isAgreed: boolean) => state.setAgreed(isAgreed);

@@ -1,6 +1,7 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import { addDays, isDay } from '../../state/days.ts';
 import { parseCount } from '../../state/typed-count.ts';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { LedgerPageState, type LedgerScope } from '../frame/ledger-page-state.ts';
 import {
   type AutoFillChange,
@@ -91,11 +92,13 @@ export class AvailabilityPageState extends LedgerPageState<Availability> {
     return { months: String(this.#shareMonths.value), today: this.today };
   }
 
-  /** Hands over the text of the open days, which may be empty. */
-  async fetchShareText(use: (text: string) => Promise<void>): Promise<void> {
+  /** The open days in words; empty when there are none, or the service didn't say. */
+  async fetchShareText(): Promise<string> {
+    let text = '';
     await this.act(async () => {
-      const text = await this.#api.fetchAvailabilityShareText(this.#shareMonths.value, this.today);
-      if (this.isShown) await use(text);
+      text = await this.#api.fetchAvailabilityShareText(this.#shareMonths.value, this.today);
+      if (!text && this.isShown) showSnackMessage('这段时间没有空档。');
     });
+    return this.isShown ? text : '';
   }
 }

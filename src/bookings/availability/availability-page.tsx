@@ -1,4 +1,3 @@
-import { useState } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { showGeneratedImageSheet } from '../../images/render-sheet.tsx';
 import { useFollowingState } from '../../state/use-screen-state.ts';
@@ -148,14 +147,8 @@ function SharingCard({ state }: PartProps) {
       params: state.shareParams,
       fileBase: 'tavlo-availability',
     });
-  // A browser may refuse the clipboard after the wait; then the text is there to be copied by hand.
-  const [uncopied, setUncopied] = useState('');
   const copyText = () =>
-    state.fetchShareText(async (text) => {
-      if (!text) return showSnackMessage('这段时间没有空档。');
-      const copied = await copyTextWithSnack(app.deps.clipboard, text, '已复制空档文字');
-      setUncopied(copied ? '' : text);
-    });
+    copyTextWithSnack(app.deps.clipboard, state.fetchShareText(), '已复制空档文字', state.closed);
   return (
     <CardBox testId="av-share">
       <h2 class={css.title}>分享空档</h2>
@@ -186,11 +179,6 @@ function SharingCard({ state }: PartProps) {
           onTap={state.busy.value ? undefined : () => void copyText()}
         />
       </ChipWrap>
-      {uncopied && (
-        <p class={css.uncopied} data-testid="av-share-uncopied">
-          {uncopied}
-        </p>
-      )}
     </CardBox>
   );
 }

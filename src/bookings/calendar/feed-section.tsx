@@ -9,11 +9,9 @@ export function FeedSection({ feed }: { feed: CalendarFeed }) {
   const { deps } = useAppScope();
   if (!feed.settings.value) return null;
   const busy = feed.busy.value;
-  const copy = async () => {
-    const url = deps.linkForOthers(await feed.present());
-    if (url) {
-      await copyTextWithSnack(deps.clipboard, url, '已复制，到手机日历里“添加订阅日历”粘贴', feed.closed);
-    }
+  const copy = () => {
+    const url = feed.present().then(deps.linkForOthers);
+    return copyTextWithSnack(deps.clipboard, url, '已复制，到手机日历里“添加订阅日历”粘贴', feed.closed);
   };
   const renew = busy ? undefined : () => void feed.renew();
   return (

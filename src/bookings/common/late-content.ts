@@ -1,24 +1,26 @@
 import { effect, type ReadonlySignal, signal } from '@preact/signals';
 import type { RefObject } from 'preact';
 import { useEffect, useRef, useState } from 'preact/hooks';
+import { onIdle } from '../../platform/idle-time.ts';
+import { watchDrawing } from '../../ui/pages/near-screen.ts';
 import { afterFrame } from '../../ui/pages/use-drawing-steps.ts';
 
 /** Someone who taps several times in a row must not wait for what nobody sees. */
 const quietMs = 500;
 const waiting = new Set<() => void>();
 let quiet: ReturnType<typeof setTimeout> | undefined;
-let idle = 0;
+let stopIdle = () => {};
 
 function drawWhenIdle(draw: () => void): void {
   waiting.add(draw);
   clearTimeout(quiet);
-  cancelIdleCallback(idle);
+  stopIdle();
   quiet = setTimeout(drawNextWhenIdle, quietMs);
 }
 
 /** One block at a time: all at once would hold up a tap. */
 function drawNextWhenIdle(): void {
-  idle = requestIdleCallback(() => {
+  stopIdle = onIdle(() => {
     const [draw] = waiting;
     if (!draw) return;
     draw();
@@ -54,15 +56,14 @@ export function useLateValue<T>(
       else if (element.contains(document.activeElement)) draw();
       else afterFrame(draw);
     });
-    const follow = (event: Event) => {
-      isNear = !(event as ContentVisibilityAutoStateChangeEvent).skipped;
+    const stopWatching = watchDrawing(element, (near) => {
+      isNear = near;
       if (isNear) draw();
-    };
-    element.addEventListener('contentvisibilityautostatechange', follow);
+    });
     return () => {
       stop();
       waiting.delete(draw);
-      element.removeEventListener('contentvisibilityautostatechange', follow);
+      stopWatching();
     };
   }, [block, source, beginsNear]);
   return shown.current;

@@ -1,6 +1,7 @@
 import type { AppScope } from '../../app-scope.ts';
 import { toggleFollow } from '../../artwork/reactions.ts';
 import { textOrEmpty } from '../../net/json.ts';
+import { parseUrl } from '../../platform/parse-url.ts';
 import { copyTextWithSnack, showSnackMessage } from '../../ui/layers/messages.tsx';
 import type { CardBlock } from '../model/card-block.ts';
 import type { CardView } from '../model/card-view.ts';
@@ -10,7 +11,7 @@ import { revealCardContacts } from '../service/reveal-contacts.ts';
 
 /** Opens a web or mail address, or a path of the service, outside the app. All others lead nowhere. */
 export function openCardAddress({ api, openExternalUri }: AppScope, text: string): void {
-  const url = text && URL.parse(text, text.startsWith('/') ? api.hosts.apiBaseUri : undefined);
+  const url = text && parseUrl(text, text.startsWith('/') ? api.hosts.apiBaseUri : undefined);
   if (url && /^(https?|mailto):$/.test(url.protocol)) void openExternalUri(url);
 }
 

@@ -1,7 +1,8 @@
 import { computed, effect } from '@preact/signals';
 import type { CSSProperties } from 'preact';
 import { useContext, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'preact/hooks';
-import { asksForLessMotion, whenIdle } from '../../platform/phone-events.ts';
+import { whenIdle } from '../../platform/idle-time.ts';
+import { asksForLessMotion } from '../../platform/phone-events.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
 import { ScreenContext, useIsSeen } from '../../ui/layers/layers.tsx';
 import { useIntroLength } from '../intro/intro-clock.tsx';

@@ -1,7 +1,7 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
-import { whenIdle } from '../../platform/phone-events.ts';
+import { whenIdle } from '../../platform/idle-time.ts';
 import { pushPage } from '../../ui/layers/layers.tsx';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { lazyView } from '../../ui/pages/lazy-view.tsx';

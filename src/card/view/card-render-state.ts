@@ -1,5 +1,6 @@
 import type { AppScope } from '../../app-scope.ts';
 import { fetchImageBytes } from '../../images/fetch-image.ts';
+import { PictureSaving } from '../../images/picture-saving.tsx';
 import { savedImageFileName } from '../../images/saved-image-name.ts';
 import type { SaveResult } from '../../platform/dependencies.ts';
 import { PageState } from '../../state/page-state.ts';
@@ -18,8 +19,7 @@ export const cardQrOf = (username: string, userId: number): CardRender => ({
   query: { username, ...(userId > 0 && { user_id: String(userId) }) },
 });
 
-const outcomes: Readonly<Record<SaveResult, string>> = {
-  saved: '已保存到相册',
+const failures: Readonly<Record<Exclude<SaveResult, 'saved'>, string>> = {
   denied: '没有相册权限，无法保存',
   failed: '保存失败，请稍后重试',
 };
@@ -49,15 +49,15 @@ export class CardRenderState extends PageState<readonly RenderImage[]> {
     const { api, deps } = this.#app;
     const address = api.hosts.parseTrustedUrl(url);
     if (!address || this.busy.peek()) return;
-    let result: SaveResult | undefined;
+    let outcome = '';
     await this.run(async () => {
       const bytes = await fetchImageBytes(api, address, this.closed);
-      result = await deps.systemServices.saveImage(
-        bytes,
-        savedImageFileName(`tavlo-card-${index + 1}`, mime),
-        mime,
-      );
+      const saving = new PictureSaving(deps.systemServices);
+      const name = savedImageFileName(`tavlo-card-${index + 1}`, mime);
+      const result = await saving.add({ bytes, name, type: mime });
+      const place = await saving.finish(this.closed);
+      if (place) outcome = result === 'saved' ? `已保存到${place}` : failures[result];
     });
-    if (this.isShown) showSnackMessage(result ? outcomes[result] : this.errorText.peek());
+    if (this.isShown) showSnackMessage(outcome || this.errorText.peek());
   }
 }

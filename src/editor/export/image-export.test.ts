@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { connectionFailed } from '../../net/api-error.ts';
+import type { PictureSheetEnd } from '../../platform/dependencies.ts';
 import { deferred } from '../../platform/test-dependencies.ts';
 import type { MaskMark } from '../pixels/mask-mark.ts';
 import type { PicturePlan } from '../pixels/picture-plan.ts';
@@ -10,8 +11,8 @@ import { ImageExport } from './image-export.ts';
 
 const now = new Date(2026, 11, 5, 9, 7);
 
-/** An album that refuses some files, by their names. */
-function openExport(refused: Record<string, 'denied' | 'failed'> = {}) {
+/** An album that refuses some files, by their names. With `sheetEnds` it is the one of an iPhone. */
+function openExport(refused: Record<string, 'denied' | 'failed'> = {}, sheetEnds?: PictureSheetEnd[]) {
   const album: string[] = [];
   const exporter = new ImageExport({
     clock: { now: () => now.getTime(), elapsed: () => 0 },
@@ -22,6 +23,7 @@ function openExport(refused: Record<string, 'denied' | 'failed'> = {}) {
         album.push(`${short} ${type}`);
         return 'saved';
       },
+      openPictureSheet: sheetEnds && (async () => sheetEnds.shift()!),
     } as never,
   });
   onTestFinished(() => exporter.close());
@@ -103,6 +105,16 @@ test('saving can be stopped; what was broken off has not failed', async () => {
   expect(exporter.errorText.value).toBe('已保存 1 张，还有 2 张没有保存。再点保存只补没保存的。');
 });
 
+test("pictures are not saved before the user has done so in the phone's own sheet", async () => {
+  const { exporter } = openExport({}, ['closed', 'done']);
+  const session = sessionOf(2);
+  const isSaved = () => session.images.peek().map((image) => exporter.hasSaved(image));
+  expect([await exporter.saveAllImages(session), isSaved()]).toEqual([false, [false, false]]);
+  expect(exporter.errorText.value).toBe('还有 2 张没有保存。再点保存只补没保存的。');
+  expect([await exporter.saveAllImages(session), isSaved()]).toEqual([true, [true, true]]);
+  expect(exporter.errorText.value).toBe('');
+});
+
 test('a download that hangs can be stopped too', async () => {
   const { exporter } = openExport();
   const saving = exporter.saveWorkImages([{ workId: 'a', imageUrl: '/a' }], () => new Promise(() => {}));
@@ -115,11 +127,11 @@ test('a download that hangs can be stopped too', async () => {
 test('works are saved as the service has them, those without a picture left out', async () => {
   const { exporter, album } = openExport();
   const works = ['/a', '', '/lost', '/b'].map((imageUrl, id) => ({ workId: `w${id}`, imageUrl }));
-  const fetchBytes = async (link: string) => {
-    if (link === '/lost') throw connectionFailed();
-    return new TextEncoder().encode(link === '/a' ? 'GIF89a' : 'xxxx');
+  const fetchFile = async (workId: string) => {
+    if (workId === 'w2') throw connectionFailed();
+    return new Blob([workId === 'w0' ? 'GIF89a' : 'xxxx']);
   };
-  await exporter.saveWorkImages(works, fetchBytes);
+  await exporter.saveWorkImages(works, fetchFile);
   expect(album).toEqual(['tavlo-w0.gif image/gif', 'tavlo-w3.jpg image/jpeg']);
   expect(exporter.errorText.value).toContain('有 1 张保存失败（第 2 张）');
 });

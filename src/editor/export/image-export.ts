@@ -1,4 +1,5 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
+import { PictureSaving } from '../../images/picture-saving.tsx';
 import { savedImageFileName } from '../../images/saved-image-name.ts';
 import type { AppDependencies } from '../../platform/dependencies.ts';
 import { ScreenState } from '../../state/screen-state.ts';
@@ -10,9 +11,10 @@ import type { EditorSnapshot } from '../session/recipes.ts';
 import { exportFormatSpec, exportStamp, sniffImageMime } from './export-format.ts';
 import { describeSaving, type SavingOutcome } from './saving-outcome.ts';
 
-/** A picture of a work as the service has it. */
+/** A work with its picture. */
 export interface WorkPicture {
   readonly workId: string;
+  /** Empty where there is none. */
   readonly imageUrl: string;
 }
 
@@ -106,15 +108,15 @@ export class ImageExport extends ScreenState {
   /** The files of works, as the service has them. True when the album has them all. */
   async saveWorkImages(
     works: readonly WorkPicture[],
-    fetchBytes: (link: string) => Promise<Uint8Array<ArrayBuffer>>,
+    fetchFile: (workId: string) => Promise<Blob>,
   ): Promise<boolean> {
     const jobs = works
       .filter(({ imageUrl }) => imageUrl !== '')
       .map(
-        ({ workId, imageUrl }): Job => ({
+        ({ workId }): Job => ({
           key: workId,
           async render() {
-            const bytes = await fetchBytes(imageUrl);
+            const bytes = new Uint8Array(await (await fetchFile(workId)).arrayBuffer());
             return { name: `tavlo-${workId}`, type: sniffImageMime(bytes), bytes };
           },
         }),
@@ -140,21 +142,28 @@ export class ImageExport extends ScreenState {
         left: 0,
         isDenied: false,
         isFallback: false,
+        place: '',
       };
+      const saving = new PictureSaving(this.#phone.systemServices);
+      const done: Job[] = [];
       this.#stop = new AbortController();
       const { signal: stop } = this.#stop;
       try {
-        for (const [done, job] of missing.entries()) {
-          this.#progress.value = { done, total: missing.length };
-          const { result, isFallback } = await this.#save(job, stop, type);
-          if (result === 'saved') {
-            saved.add(job.key);
-            this.#inAlbum.add(job.key);
-            outcome.saved++;
-          } else if (stop.aborted) outcome.left++;
+        for (const [index, job] of missing.entries()) {
+          this.#progress.value = { done: index, total: missing.length };
+          const { result, isFallback } = await this.#save(job, saving, stop, type);
+          if (result === 'saved') done.push(job);
+          else if (stop.aborted) outcome.left++;
           else outcome.failed.push(jobs.indexOf(job) + 1);
           outcome.isDenied ||= result === 'denied';
           outcome.isFallback ||= isFallback;
+        }
+        const place = await saving.finish(stop);
+        outcome[place ? 'saved' : 'left'] += done.length;
+        outcome.place = place ?? '';
+        for (const { key } of place ? done : []) {
+          saved.add(key);
+          this.#inAlbum.add(key);
         }
       } finally {
         this.#progress.value = undefined;
@@ -166,11 +175,11 @@ export class ImageExport extends ScreenState {
   }
 
   /** One that fails keeps none of the others back. */
-  async #save(job: Job, stop: AbortSignal, wanted: string | undefined) {
+  async #save(job: Job, saving: PictureSaving, stop: AbortSignal, wanted: string | undefined) {
     try {
       stop.throwIfAborted();
       const { bytes, name, type } = await Promise.race([job.render(stop), untilStopped(stop)]);
-      const result = await this.#phone.systemServices.saveImage(bytes, savedImageFileName(name, type), type);
+      const result = await saving.add({ bytes, name: savedImageFileName(name, type), type });
       return { result, isFallback: wanted !== undefined && type !== wanted };
     } catch {
       return { result: 'failed', isFallback: false } as const;

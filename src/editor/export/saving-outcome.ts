@@ -9,22 +9,26 @@ export interface SavingOutcome {
   readonly isDenied: boolean;
   /** The phone could not write the format wanted. */
   readonly isFallback: boolean;
+  /** Where the pictures are now, in the user's words. */
+  readonly place: string;
 }
 
 /** The words for what came of saving some pictures. */
 export function describeSaving(outcome: SavingOutcome): string {
-  const { saved, failed, left, isDenied, isFallback } = outcome;
+  const { saved, failed, left, isDenied, isFallback, place } = outcome;
   const all = saved + outcome.savedBefore;
   if (isDenied) {
     const done = all > 0 ? `已保存 ${all} 张，其余没有保存。` : '';
     return `${done}没有存储权限，无法保存。可以在系统设置里允许后再试。`;
   }
   const format = isFallback ? '（这个格式转不了，已改存 PNG）' : '';
-  if (failed.length + left === 0) return format ? `已保存 ${saved} 张${format}` : `已保存 ${saved} 张到相册`;
+  if (failed.length + left === 0)
+    return format ? `已保存 ${saved} 张${format}` : `已保存 ${saved} 张到${place}`;
   if (all === 0 && left === 0) return '保存失败，请稍后重试。';
-  const missing = [
+  const parts = [
+    ...(all > 0 ? [`已保存 ${all} 张${format}`] : []),
     ...(failed.length > 0 ? [`有 ${failed.length} 张保存失败（第 ${failed.join('、')} 张）`] : []),
     ...(left > 0 ? [`还有 ${left} 张没有保存`] : []),
   ];
-  return `已保存 ${all} 张${format}，${missing.join('，')}。再点保存只补没保存的。`;
+  return `${parts.join('，')}。再点保存只补没保存的。`;
 }

@@ -1,12 +1,12 @@
 import { decodeNear } from '../../images/pixels/decode-pixels.ts';
-import type { PictureSize } from '../../images/pixels/draw-part.ts';
+import { createPicture, type PictureSize } from '../../images/pixels/draw-part.ts';
 import { jpegSize } from '../../images/pixels/jpeg-size.ts';
 import { limitSize, longerSideOf } from '../../images/pixels/size-limit.ts';
 import { paintCollageBackground, paintCollageCell } from '../collage/paint-collage.ts';
 import type { Edges } from './editable-pixels.ts';
 import { marksBelow, marksInCell } from './later-colours.ts';
 import { applyMaskMark, isColour, type MaskMark, maskSteps } from './mask-mark.ts';
-import { createPicture, dropPicture, editCanvas, penOf, scaled } from './picture-canvas.ts';
+import { dropPicture, editCanvas, penOf, scaled } from './picture-canvas.ts';
 import {
   type CollagePlan,
   canvasSizeOf,

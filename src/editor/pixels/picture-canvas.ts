@@ -1,18 +1,6 @@
-import type { PictureSize } from '../../images/pixels/draw-part.ts';
+import { createPicture, type PictureSize } from '../../images/pixels/draw-part.ts';
 import type { RgbaPixels } from '../../images/pixels/pixel-rect.ts';
 import type { EditablePixels } from './editable-pixels.ts';
-
-/** A transparent picture. Where the browser has no room for one it draws nothing, without a word: this fails. */
-export function createPicture({ width, height }: PictureSize): OffscreenCanvas {
-  const canvas = new OffscreenCanvas(width, height);
-  const pen = canvas.getContext('2d', { willReadFrequently: true });
-  pen?.fillRect(width - 1, height - 1, 1, 1);
-  // Some browsers add noise to what is read.
-  const isThere = pen && pen.getImageData(width - 1, height - 1, 1, 1).data[3]! > 250;
-  if (!isThere) throw new Error(`No room for ${width} × ${height} pixels.`);
-  pen.clearRect(width - 1, height - 1, 1, 1);
-  return canvas;
-}
 
 export const penOf = (canvas: OffscreenCanvas): OffscreenCanvasRenderingContext2D => canvas.getContext('2d')!;
 

@@ -1,4 +1,5 @@
-import { WorkerCalls } from '../../images/pixels/worker-calls.ts';
+import { cropImage } from '../../images/pixels/decode-pixels.ts';
+import { WorkerCalls } from '../../platform/worker-calls.ts';
 import type { Edges } from './editable-pixels.ts';
 import type { MaskMark } from './mask-mark.ts';
 import type { PictureFile, PicturePlan } from './picture-plan.ts';
@@ -67,9 +68,8 @@ async function readAsElement(file: Blob): Promise<Blob> {
     await element.decode().catch(() => {
       throw new UnreadablePicture();
     });
-    const canvas = new OffscreenCanvas(element.naturalWidth, element.naturalHeight);
-    canvas.getContext('2d')!.drawImage(element, 0, 0);
-    return await canvas.convertToBlob({ type: 'image/png' });
+    const whole = { x: 0, y: 0, w: element.naturalWidth, h: element.naturalHeight };
+    return await cropImage(element, whole, 'image/png');
   } finally {
     URL.revokeObjectURL(element.src);
   }

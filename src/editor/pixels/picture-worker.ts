@@ -1,6 +1,6 @@
 import { jpegSize, uprightSize } from '../../images/pixels/jpeg-size.ts';
-import { serveCalls } from '../../images/pixels/serve-calls.ts';
 import { isLong, limitSize, longerSideOf, longestSide } from '../../images/pixels/size-limit.ts';
+import { serveCalls } from '../../platform/serve-calls.ts';
 import { cutPiece, decodeFile, drawPlan, shareFor } from './draw-plan.ts';
 import type { Edges } from './editable-pixels.ts';
 import { EditingCopy } from './editing-copy.ts';

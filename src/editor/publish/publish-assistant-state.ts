@@ -7,8 +7,10 @@ import { PageState } from '../../state/page-state.ts';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { copyTextWithSnack, showSnackMessage } from '../../ui/layers/messages.tsx';
 import { ImageExport } from '../export/image-export.ts';
+import { startPictureWork } from '../pixels/picture-work.ts';
 import { readEditorConfig } from '../session/editor-config.ts';
 import { EditorSession } from '../session/editor-session.ts';
+import { PictureSources } from '../session/picture-sources.ts';
 import { Captions, type CaptionsApp } from './captions/captions.ts';
 import { PictureChoice } from './choice/picture-choice.ts';
 import { PublishApi } from './publish-api.ts';
@@ -233,7 +235,12 @@ export class PublishAssistantState extends PageState<JsonObject> {
       workId: imageId,
       imageUrl: imageUrl.peek(),
     }));
-    await this.#save((exporter) => exporter.saveWorkImages(works, (link) => this.#api.fetchBytes(link)));
+    const sources = this.choice.sources.peek();
+    const work = startPictureWork();
+    const files = new PictureSources(this.#api, work, readEditorConfig(this.config.peek()?.edit).maxSide);
+    const fetchFile = async (id: string) =>
+      (await files.openSaved(sources.find(({ workId }) => workId === id)!)).file;
+    await this.#save((exporter) => exporter.saveWorkImages(works, fetchFile)).finally(() => work.end());
   }
 
   async #save(save: (exporter: ImageExport) => Promise<boolean>): Promise<void> {

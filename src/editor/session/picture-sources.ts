@@ -65,14 +65,14 @@ export class PictureSources {
 
   /** The file that is saved, which stays. */
   savedFile(source: ImageSource): Promise<PictureFile> {
-    return this.#saved.get(source.key, () => this.#openSaved(source));
+    return this.#saved.get(source.key, () => this.openSaved(source));
   }
 
   /** How the picture comes about, with the files for it. `keep`: something is to be done to it. */
   async plan({ source, recipe }: EditorSnapshot, keep = true): Promise<PicturePlan> {
     switch (recipe?.kind) {
       case undefined:
-        return keep ? this.savedFile(source) : (this.#saved.known(source.key) ?? this.#openSaved(source));
+        return keep ? this.savedFile(source) : (this.#saved.known(source.key) ?? this.openSaved(source));
       case 'slice':
         return { kind: 'slice', parent: await this.plan(recipe.parent), rect: recipe.rect };
       case 'mask':
@@ -100,15 +100,17 @@ export class PictureSources {
     });
   }
 
-  async #openSaved(source: ImageSource): Promise<PictureFile> {
-    let best = await this.#shownFile(source);
-    if (source.kind !== 'work') return best;
+  /** The file that is saved, for who has no further need of it. */
+  async openSaved(source: ImageSource): Promise<PictureFile> {
+    const shown = await this.#shownFile(source);
+    if (source.kind !== 'work') return shown;
     const { original, high } = await this.#linksOf(source);
-    // What is usually shown of a long picture is too narrow to be read, or to tell that the original shows more.
-    for (const link of isLong(best) ? [high, original] : [original]) {
-      if (link) best = (await this.#openLarger(link, best)) ?? best;
-    }
-    return best;
+    const larger = async (link: string, than: PictureFile) =>
+      (link && (await this.#openLarger(link, than))) || than;
+    // What is usually shown of a long picture is too narrow to tell that the original shows more.
+    if (isLong(shown)) return larger(original, await larger(high, shown));
+    const best = await larger(original, shown);
+    return best === shown ? larger(high, shown) : best;
   }
 
   /** Nothing when it can't be had, or isn't the same picture. */

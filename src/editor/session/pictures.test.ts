@@ -9,20 +9,32 @@ import { unreadableText } from './picture-previews.ts';
 import { photo, pickedWork, screenPicture, testSession } from './test-session.ts';
 
 const textOf = async (plan: PicturePlan) => (plan.kind === 'file' ? plan.file.text() : plan.kind);
-const work: JsonObject = { image_url: '/small', original_url: '/large', original_viewable: true };
+const work: JsonObject = {
+  image_url: '/small',
+  media_sources: { high: '/high' },
+  original_url: '/large',
+  original_viewable: true,
+};
 const small = '1080x720';
+const high = '2560x1707';
 const large = '4000x2667';
 
 test.each<[string, JsonObject, string | number, string]>([
   ['the original', work, large, large],
-  ['what is shown, when the original may not be seen', { ...work, original_viewable: 1 }, large, small],
-  ['the same, when no browser reads it', { ...work, original_browser_viewable: false }, large, small],
-  ['the same, when the original shows more', work, '4000x3000', small],
-  ['the same, when the original lies on its side', work, '2667x4000', small],
-  ['the same, when the original is gone', work, 404, small],
-  ['the same, when the original is no picture', work, 'text', small],
+  [
+    'it is shown at its largest, when the original may not be seen',
+    { ...work, original_viewable: 1 },
+    large,
+    high,
+  ],
+  ['the same, when no browser reads it', { ...work, original_browser_viewable: false }, large, high],
+  ['the same, when the original shows more', work, '4000x3000', high],
+  ['the same, when the original lies on its side', work, '2667x4000', high],
+  ['the same, when the original is gone', work, 404, high],
+  ['the same, when the original is no picture', work, 'text', high],
+  ['it is usually shown, when there is nothing larger', { image_url: '/small' }, large, small],
 ])('a work is saved as %s', async (_, detail, original, saved) => {
-  const files = { '/small': small, '/large': original };
+  const files = { '/small': small, '/high': high, '/large': original };
   const { session } = testSession({ details: { a: detail }, files });
   const snapshot = { pictureId: 'w:a', source: pickedWork('a').source, recipe: undefined };
   expect(await textOf(await session.sources.plan(snapshot))).toBe(saved);
@@ -33,9 +45,8 @@ test.each([
   ['as the original', '69x960', '686x9540', '1080x15000', '1080x15000'],
   ['without what the original shows above it', '70x960', '691x9476', '1080x15000', '691x9476'],
 ])('a long work is saved %s', async (_, shown, high, original, saved) => {
-  const detail = { ...work, media_sources: { high: '/high' } };
   const files = { '/small': shown, '/high': high, '/large': original };
-  const { session } = testSession({ details: { a: detail }, files });
+  const { session } = testSession({ details: { a: work }, files });
   const snapshot = { pictureId: 'w:a', source: pickedWork('a').source, recipe: undefined };
   expect(await textOf(await session.sources.plan(snapshot))).toBe(saved);
 });

@@ -1,6 +1,6 @@
 import { batch, type ReadonlySignal, signal } from '@preact/signals';
 import type { PictureSize } from '../../images/pixels/draw-part.ts';
-import { type Grip, gripOf, type Point } from '../../ui/touch/follow-grips.ts';
+import { type Grip, gripOf, type Point, pinchSlop } from '../../ui/touch/follow-grips.ts';
 import { collageCellAt, isStackLayout } from '../collage/collage-layout.ts';
 import { type CellTransform, untouched } from '../collage/collage-settings.ts';
 import { longSideScale } from '../pixels/editable-pixels.ts';
@@ -47,8 +47,6 @@ const lineReach = 16;
 const smallestMark = 4;
 /** So far beside the picture a finger still means its edge. */
 const rim = 24;
-/** Further than this the first finger of two doesn't go before the second one is there. */
-const pinchSlop = 24;
 const maxZoom = 5;
 
 const distanceOf = (one: Point, other: Point): number => Math.hypot(one.x - other.x, one.y - other.y);

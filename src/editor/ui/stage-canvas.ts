@@ -1,10 +1,8 @@
 import { computed, effect, type ReadonlySignal, type Signal, signal } from '@preact/signals';
-import { PictureZoom } from '../../artwork/viewer/picture-zoom.ts';
+import { editingZoom, PictureZoom } from '../../artwork/viewer/picture-zoom.ts';
 import type { PictureSize } from '../../images/pixels/draw-part.ts';
 import { isLong } from '../../images/pixels/size-limit.ts';
 import { canvasSizeFor, type StageRoom } from './stage-room.ts';
-
-const largestZoom = 2.5;
 
 interface CanvasContent extends PictureSize {
   /** A picture that is cut or covered, not one that is being put together. */
@@ -15,7 +13,7 @@ interface CanvasContent extends PictureSize {
 export class StageCanvas {
   readonly #room: Signal<StageRoom>;
   readonly #content: ReadonlySignal<CanvasContent | undefined>;
-  readonly zoom = new PictureZoom(largestZoom);
+  readonly zoom = new PictureZoom(editingZoom);
   readonly isZoomable = computed(() => {
     const content = this.#content.value;
     return content?.isPicture === true && isLong(content);
@@ -31,7 +29,7 @@ export class StageCanvas {
     const [content, room] = [this.#content.value, this.#room.value];
     if (!content || !this.isZoomable.value) return this.size.value;
     // A panorama gets no higher than that.
-    const height = Math.min(room.height, largestZoom * canvasSizeFor(content, room).height);
+    const height = Math.min(room.height, editingZoom * canvasSizeFor(content, room).height);
     return { width: room.width, height };
   });
   /** Where it begins in that part. */

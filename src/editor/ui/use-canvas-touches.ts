@@ -26,7 +26,7 @@ export function useCanvasTouches(
       gestures.down(event.pointerId, pointOf(event));
     };
     const move = (event: PointerEvent) => {
-      const places = event.getCoalescedEvents();
+      const places = event.getCoalescedEvents?.() ?? [];
       gestures.move(event.pointerId, (places.length > 0 ? places : [event]).map(pointOf));
     };
     const up = (event: PointerEvent) => gestures.up(event.pointerId, event.type !== 'pointerup');

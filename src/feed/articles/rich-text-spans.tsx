@@ -2,6 +2,7 @@ import type { ComponentChildren } from 'preact';
 import { type AppScope, useAppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMapList, isJsonObject, textOrEmpty } from '../../net/json.ts';
+import { parseUrl } from '../../platform/parse-url.ts';
 import { InlineLink } from '../../ui/inputs/inline-link.tsx';
 import { ArticlePicture } from './article-picture.tsx';
 import css from './rich-text-spans.module.css';
@@ -63,6 +64,6 @@ function openRichLink(
     app.openRoute(href);
     return;
   }
-  const url = URL.parse(href);
+  const url = parseUrl(href);
   if (url && /^https?:$/.test(url.protocol)) void app.openExternalUri(url);
 }

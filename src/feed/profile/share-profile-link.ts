@@ -1,10 +1,9 @@
 import type { AppScope } from '../../app-scope.ts';
-import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import { copyTextWithSnack } from '../../ui/layers/messages.tsx';
 
 /** Hands the page's link to another app, else to the clipboard; at the least it can be read. */
 export async function shareProfileLink({ api, deps }: Pick<AppScope, 'api' | 'deps'>, userId: number) {
   const link = api.hosts.canonicalSiteUrl(`/profile/${String(userId).padStart(10, '0')}`);
   if (await deps.systemServices.shareText(link)) return;
-  const isCopied = await deps.clipboard.writeText(link).catch(() => false);
-  showSnackMessage(isCopied ? '主页链接已复制' : link);
+  await copyTextWithSnack(deps.clipboard, link, '主页链接已复制');
 }

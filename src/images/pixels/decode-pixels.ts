@@ -1,4 +1,4 @@
-import { drawPart, type PictureSize } from './draw-part.ts';
+import { createPicture, drawPart, type PictureSize } from './draw-part.ts';
 import type { PixelRect, RgbaPixels } from './pixel-rect.ts';
 
 // For workers: on the page each of these would hold up a frame or many.
@@ -62,15 +62,33 @@ export async function decodeRgbaPixels(file: Blob, width: number, height: number
   }
 }
 
-/** The part of the picture at its own size; what lies beside the picture is transparent. */
+/** So many pixels every phone has room for. */
+const sureArea = 4096 * 4096;
+
+/**
+ * The part of the picture at its own size, or smaller where the browser has no room for it. What lies beside the picture
+ * is transparent.
+ */
 export function cropImage(
-  image: ImageBitmap,
-  rect: PixelRect,
+  image: ImageBitmap | HTMLImageElement,
+  { x, y, w, h }: PixelRect,
   type: string,
   quality?: number,
 ): Promise<Blob> {
-  const [w, h] = [Math.max(1, rect.w), Math.max(1, rect.h)];
-  const canvas = new OffscreenCanvas(w, h);
-  canvas.getContext('2d')!.drawImage(image, rect.x, rect.y, w, h, 0, 0, w, h);
+  const size = { width: Math.max(1, w), height: Math.max(1, h) };
+  const canvas = createPictureWithin(size);
+  const pen = canvas.getContext('2d')!;
+  pen.imageSmoothingQuality = 'high';
+  pen.drawImage(image, x, y, size.width, size.height, 0, 0, canvas.width, canvas.height);
   return canvas.convertToBlob({ type, quality });
+}
+
+function createPictureWithin(size: PictureSize): OffscreenCanvas {
+  const share = Math.sqrt(sureArea / (size.width * size.height));
+  try {
+    return createPicture(size);
+  } catch (error) {
+    if (share >= 1) throw error;
+    return createPicture({ width: Math.floor(size.width * share), height: Math.floor(size.height * share) });
+  }
 }

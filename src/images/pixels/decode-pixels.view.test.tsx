@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest';
-import { decodeNear, readRgbaPixels } from './decode-pixels.ts';
+import { expect, test, vi } from 'vitest';
+import { cropImage, decodeNear, readRgbaPixels } from './decode-pixels.ts';
 import { heldUpright } from './test-photo.ts';
 
 const size = { width: 1200, height: 800 };
@@ -27,4 +27,28 @@ test.each([1200, 600])('a photo that was held upright is as sharp as any other, 
       difference += Math.abs(lying.bytes[(x + y * lying.width) * 4]! - upright.bytes[turned * 4]!);
     }
   expect(difference / (lying.width * lying.height)).toBeLessThan(0.5);
+});
+
+/** An iPhone has no room for a larger canvas: nothing that is drawn there can be read. */
+class SmallCanvas extends OffscreenCanvas {
+  constructor(width: number, height: number) {
+    super(...((width * height > 4096 * 4096 ? [0, 0] : [width, height]) as [number, number]));
+  }
+}
+
+test('a part that an iPhone has no room for becomes smaller, another one keeps its size', async () => {
+  const canvas = new OffscreenCanvas(6000, 4000);
+  const pen = canvas.getContext('2d')!;
+  pen.fillStyle = '#f00';
+  pen.fillRect(3000, 0, 3000, 4000);
+  const photo = canvas.transferToImageBitmap();
+  vi.stubGlobal('OffscreenCanvas', SmallCanvas);
+  const cut = async (w: number, h: number) =>
+    createImageBitmap(await cropImage(photo, { x: 0, y: 0, w, h }, 'image/png'));
+  const [whole, part] = [await cut(6000, 4000), await cut(5000, 3000)];
+  expect([whole.width, whole.height, part.width, part.height]).toEqual([5016, 3344, 5000, 3000]);
+  vi.unstubAllGlobals();
+  const { bytes } = readRgbaPixels(whole);
+  const redAt = (x: number) => bytes[(2000 * whole.width + x) * 4 + 3];
+  expect([redAt(2400), redAt(2600)]).toEqual([0, 255]);
 });

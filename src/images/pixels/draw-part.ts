@@ -27,3 +27,15 @@ export function drawPart(
   pen.drawImage(picture, part.left, part.top, part.width, part.height, 0, 0, size.width, size.height);
   return canvas;
 }
+
+/** A transparent picture. Where the browser has no room for one it draws nothing, without a word: this fails. */
+export function createPicture({ width, height }: PictureSize): OffscreenCanvas {
+  const canvas = new OffscreenCanvas(width, height);
+  const pen = canvas.getContext('2d', { willReadFrequently: true });
+  pen?.fillRect(width - 1, height - 1, 1, 1);
+  // Some browsers add noise to what is read.
+  const isThere = pen && pen.getImageData(width - 1, height - 1, 1, 1).data[3]! > 250;
+  if (!isThere) throw new Error(`No room for ${width} × ${height} pixels.`);
+  pen.clearRect(width - 1, height - 1, 1, 1);
+  return canvas;
+}

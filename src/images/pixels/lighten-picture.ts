@@ -1,7 +1,7 @@
+import { WorkerCalls } from '../../platform/worker-calls.ts';
 import { jpegSize } from './jpeg-size.ts';
 import type { ShrinkFunctions } from './shrink-worker.ts';
 import { limitSize } from './size-limit.ts';
-import { WorkerCalls } from './worker-calls.ts';
 
 /** In bytes: smaller ones are hardly ever a camera's original. */
 export const largeFile = 1_000_000;

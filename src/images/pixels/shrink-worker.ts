@@ -1,7 +1,7 @@
+import { serveCalls } from '../../platform/serve-calls.ts';
 import { decodeNear } from './decode-pixels.ts';
 import { drawPart } from './draw-part.ts';
 import { jpegSize, uprightSize } from './jpeg-size.ts';
-import { serveCalls } from './serve-calls.ts';
 import { limitSize, longerSideOf } from './size-limit.ts';
 
 /** A JPEG of the whole picture as large as the limit allows; nothing when it is no larger. */

@@ -36,27 +36,23 @@ function PlanShareSheet({ app, plan }: { app: ShareSheetScope; plan: OpenPlan })
   );
 }
 
+const whenIdle = (state: PlanShareSheetState, action: () => Promise<unknown>) =>
+  state.busy.value ? undefined : () => void action();
+
 function Link({ app, state }: { app: ShareSheetScope; state: PlanShareSheetState }) {
-  const handOn = (give: (link: string) => Promise<unknown>) =>
-    state.busy.value ? undefined : () => void state.present().then((link) => link && give(link));
+  const copy = () => copyTextWithSnack(app.deps.clipboard, state.present());
+  const send = async () => {
+    const link = await state.present();
+    if (link) await shareLink(app, link);
+  };
   return (
     <>
       <p class={css.link} data-testid="sp-share-link">
         {state.link.value}
       </p>
       <ChipWrap>
-        <ActionPillButton
-          label="复制"
-          compact
-          testId="sp-share-copy"
-          onTap={handOn((link) => copyTextWithSnack(app.deps.clipboard, link))}
-        />
-        <ActionPillButton
-          label="发给朋友"
-          compact
-          testId="sp-share-send"
-          onTap={handOn((link) => shareLink(app, link))}
-        />
+        <ActionPillButton label="复制" compact testId="sp-share-copy" onTap={whenIdle(state, copy)} />
+        <ActionPillButton label="发给朋友" compact testId="sp-share-send" onTap={whenIdle(state, send)} />
       </ChipWrap>
     </>
   );
@@ -83,7 +79,6 @@ function DaysChoice({ state }: { state: PlanShareSheetState }) {
 
 function Actions({ state }: { state: PlanShareSheetState }) {
   const isActive = state.isActive.value;
-  const whenIdle = (action: () => Promise<void>) => (state.busy.value ? undefined : () => void action());
   return (
     <div class={css.actions}>
       {isActive && (
@@ -93,7 +88,7 @@ function Actions({ state }: { state: PlanShareSheetState }) {
           danger
           fillWidth
           testId="sp-share-revoke"
-          onTap={whenIdle(() => state.revokeLink())}
+          onTap={whenIdle(state, () => state.revokeLink())}
         />
       )}
       <ActionPillButton
@@ -102,7 +97,7 @@ function Actions({ state }: { state: PlanShareSheetState }) {
         primary
         fillWidth
         testId="sp-share-create"
-        onTap={whenIdle(() => state.createLink())}
+        onTap={whenIdle(state, () => state.createLink())}
       />
     </div>
   );

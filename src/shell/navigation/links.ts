@@ -1,3 +1,5 @@
+import { parseUrl } from '../../platform/parse-url.ts';
+
 /** An in-app link, taken apart. */
 export interface RouteLink {
   /** As it was opened, with query and fragment. */
@@ -13,7 +15,7 @@ export interface RouteLink {
 const anyHost = 'https://app.invalid';
 
 export function parseRouteLink(text: string): RouteLink {
-  const url = URL.parse(text, anyHost) ?? new URL(anyHost);
+  const url = parseUrl(text, anyHost) ?? new URL(anyHost);
   const path = url.pathname.length > 1 ? url.pathname.replace(/\/$/, '') : '/';
   return {
     text,

@@ -1,7 +1,7 @@
 import { useEffect } from 'preact/hooks';
 import { type AppScope, useAppScope } from '../../app-scope.ts';
 import { hasOrdersUnderWay } from '../../billing/payment/orders-under-way.ts';
-import { whenIdle } from '../../platform/phone-events.ts';
+import { whenIdle } from '../../platform/idle-time.ts';
 
 /** Who has paid in an earlier run hears of it, wherever they are in this one. */
 export function useOrdersLeftOver(): void {

@@ -1,5 +1,8 @@
+import { restartApp } from '../../platform/restart-app.ts';
+import { FilledButton } from '../../ui/inputs/buttons.tsx';
 import { BrandSplash } from '../../ui/look/brand-splash.tsx';
-import { OfflineNotice } from '../../ui/pages/notice-page.tsx';
+import { icons, PathIcon } from '../../ui/look/icons.tsx';
+import { NoticePage, OfflineNotice } from '../../ui/pages/notice-page.tsx';
 import css from './start-up-pages.module.css';
 
 export function SplashPage() {
@@ -8,6 +11,20 @@ export function SplashPage() {
 
 export function StartupErrorView({ message, onRetry }: { message: string; onRetry: () => void }) {
   return <OfflineNotice title="连不上 Tavlo" message={message} onRetry={onRetry} testId="startup-offline" />;
+}
+
+/** What the browser allows meanwhile holds only for a page that it loads anew. */
+export function StorageRefusedView({ message }: { message: string }) {
+  return (
+    <NoticePage
+      art={<PathIcon commands={icons.lock} size={56} />}
+      title="打不开 Tavlo"
+      text={message}
+      testId="startup-storage"
+    >
+      <FilledButton label="重新加载" testId="storage-retry" onTap={() => void restartApp()} />
+    </NoticePage>
+  );
 }
 
 const ratios = [1.32, 1.0, 1.18, 1.45, 0.92, 1.26];

@@ -1,4 +1,5 @@
 import { shareLink } from '../../artwork/share-link.ts';
+import { PictureSaving } from '../../images/picture-saving.tsx';
 import { savedImageFileName } from '../../images/saved-image-name.ts';
 import type { SaveResult } from '../../platform/dependencies.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
@@ -63,8 +64,7 @@ async function share({ id, link }: BridgeMessage, controller: AppController): Pr
   else showSnackMessage('这个页面暂时不能分享。');
 }
 
-const saveMessages: Readonly<Record<SaveResult, string>> = {
-  saved: '已保存到相册',
+const failures: Readonly<Record<Exclude<SaveResult, 'saved'>, string>> = {
   denied: '没有存储权限，无法保存。可以在系统设置里允许后再试。',
   failed: '保存失败，请稍后重试。',
 };
@@ -76,6 +76,8 @@ async function saveImage({ id = '', dataUrl }: BridgeMessage, { deps }: AppContr
     return;
   }
   const { bytes, mime } = image;
-  const result = await deps.systemServices.saveImage(bytes, savedImageFileName(id, mime), mime);
-  showSnackMessage(saveMessages[result]);
+  const saving = new PictureSaving(deps.systemServices);
+  const result = await saving.add({ bytes, name: savedImageFileName(id, mime), type: mime });
+  const place = await saving.finish();
+  if (place) showSnackMessage(result === 'saved' ? `已保存到${place}` : failures[result]);
 }

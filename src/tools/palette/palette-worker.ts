@@ -3,7 +3,7 @@ import { drawPart } from '../../images/pixels/draw-part.ts';
 import { jpegSize } from '../../images/pixels/jpeg-size.ts';
 import { fitLongSide } from '../../images/pixels/pixel-rect.ts';
 import type { Rgb } from '../../images/pixels/rgb.ts';
-import { serveCalls } from '../../images/pixels/serve-calls.ts';
+import { serveCalls } from '../../platform/serve-calls.ts';
 import { extractPalette } from './extract-palette.ts';
 
 export interface PictureColours {

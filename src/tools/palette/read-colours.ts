@@ -1,4 +1,4 @@
-import { WorkerCalls } from '../../images/pixels/worker-calls.ts';
+import { WorkerCalls } from '../../platform/worker-calls.ts';
 import type { PaletteFunctions, PictureColours } from './palette-worker.ts';
 
 /** Fails for what this phone can't read as a picture. */

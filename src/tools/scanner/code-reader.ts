@@ -1,4 +1,4 @@
-import { WorkerCalls } from '../../images/pixels/worker-calls.ts';
+import { WorkerCalls } from '../../platform/worker-calls.ts';
 import type { ScanFunctions } from './scan-worker.ts';
 
 export interface CodeReader {

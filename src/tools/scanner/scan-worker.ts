@@ -1,7 +1,7 @@
 import { decodeImage } from '../../images/pixels/decode-pixels.ts';
 import { drawPart, type PictureSize } from '../../images/pixels/draw-part.ts';
 import { fitLongSide, type RgbaPixels } from '../../images/pixels/pixel-rect.ts';
-import { serveCalls } from '../../images/pixels/serve-calls.ts';
+import { serveCalls } from '../../platform/serve-calls.ts';
 import { readCodes } from './read-codes.ts';
 
 // A frame takes the reader longer than the page may stand still.

@@ -1,6 +1,6 @@
 import { encode } from 'uqr';
 import { expect, test } from 'vitest';
-import { WorkerCalls } from '../../images/pixels/worker-calls.ts';
+import { WorkerCalls } from '../../platform/worker-calls.ts';
 import type { ScanFunctions } from './scan-worker.ts';
 
 const worker = new WorkerCalls<ScanFunctions>(

@@ -9,6 +9,8 @@ interface SnackOptions {
   readonly testId?: string;
   /** A way to answer the message, such as taking back what it tells; a tap also puts it away. */
   readonly action?: { readonly label: string; readonly testId: string; readonly onTap: () => void };
+  /** Stands under the message and can be selected, for as long as nobody closes it. */
+  readonly textToCopy?: string;
 }
 
 interface Message extends SnackOptions {
@@ -21,13 +23,14 @@ const snack = signal<Message | undefined>(undefined);
 const banners = signal<readonly { readonly title: string; readonly text: string }[]>([]);
 let snackTimer: ReturnType<typeof setTimeout> | undefined;
 let lastId = 0;
+const closing = { label: '关闭', testId: 'close-message', onTap: () => {} };
 
 /** One line at the bottom of the screen, over whatever is open, for four seconds; replaces the former. */
 export function showSnackMessage(text: string, options: SnackOptions = {}): void {
   if (text.trim() === '') return;
   clearTimeout(snackTimer);
   snack.value = { ...options, id: ++lastId, text };
-  snackTimer = setTimeout(hideSnackMessage, options.ms ?? snackMs);
+  if (!options.textToCopy) snackTimer = setTimeout(hideSnackMessage, options.ms ?? snackMs);
 }
 
 function hideSnackMessage(): void {
@@ -35,17 +38,21 @@ function hideSnackMessage(): void {
 }
 
 /**
- * Copies a text and says so, or how to do it by hand. Nothing is said once `closed`, the signal of the
- * screen that asked, has fired. True when it was copied.
+ * Copies a text and says so, or gives it to be copied by hand. One that is still to come may turn out empty: whoever
+ * fetches it has said why. Nothing is said once `closed`, the signal of the screen that asked, has fired. True when it
+ * was copied.
  */
 export async function copyTextWithSnack(
   clipboard: Pick<Clipboard, 'writeText'>,
-  text: string,
+  text: string | Promise<string>,
   message = '已复制',
   closed?: AbortSignal,
 ): Promise<boolean> {
   const copied = await clipboard.writeText(text).catch(() => false);
-  if (!closed?.aborted) showSnackMessage(copied ? message : '复制失败，请长按文字手动复制');
+  const words = await text;
+  if (!words || closed?.aborted) return copied;
+  if (copied) showSnackMessage(message);
+  else showSnackMessage('复制失败，请长按文字手动复制', { textToCopy: words, action: closing });
   return copied;
 }
 
@@ -77,7 +84,7 @@ export function MessageHost() {
       <div class={css.snack} role="status">
         {message && (
           <p key={message.id} class={css.snackText} data-testid={message.testId ?? 'snack-message'}>
-            {message.text}
+            {message.textToCopy ? <TextToCopy {...message} /> : message.text}
             {message.action && <SnackAction {...message.action} />}
           </p>
         )}
@@ -85,6 +92,13 @@ export function MessageHost() {
     </>
   );
 }
+
+const TextToCopy = ({ text, textToCopy }: Message) => (
+  <span>
+    {text}
+    <span class={css.textToCopy}>{textToCopy}</span>
+  </span>
+);
 
 function SnackAction({ label, testId, onTap }: NonNullable<SnackOptions['action']>) {
   const answer = () => {

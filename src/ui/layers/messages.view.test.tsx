@@ -25,6 +25,8 @@ beforeEach(() => {
   showView(<MessageHost />);
 });
 afterEach(() => {
+  // In the place of one that nobody has closed.
+  showSnackMessage('最后一条');
   vi.runAllTimers();
   vi.useRealTimers();
 });
@@ -46,16 +48,32 @@ test('a message replaces the former and has its own four seconds', async () => {
 const copies = async () => true;
 const refuses = async () => false;
 const breaks = () => Promise.reject(new Error('no clipboard'));
+const uncopied = '复制失败，请长按文字手动复制https://www.tavlo.test/u/1关闭';
 
 test.each([
   ['says so', copies, undefined, ['已复制']],
-  ['says how to do it by hand when refused', refuses, undefined, ['复制失败，请长按文字手动复制']],
-  ['says how to do it by hand when it fails', breaks, undefined, ['复制失败，请长按文字手动复制']],
+  ['gives the text to be copied by hand when refused', refuses, undefined, [uncopied]],
+  ['gives the text to be copied by hand when it fails', breaks, undefined, [uncopied]],
   ['says nothing on a screen that has gone', copies, AbortSignal.abort(), []],
 ])('copying %s', async (_, writeText, closed, shown) => {
   await copyTextWithSnack({ writeText }, 'https://www.tavlo.test/u/1', undefined, closed);
   await drawn();
   expect(snack()).toEqual(shown);
+});
+
+test('a text to be copied by hand is selected whole, and waits until it is closed', async () => {
+  await copyTextWithSnack({ writeText: refuses }, 'https://www.tavlo.test/u/1');
+  vi.advanceTimersByTime(60_000);
+  await page.getByText('tavlo.test').last().tripleClick();
+  expect(getSelection()?.toString()).toBe('https://www.tavlo.test/u/1');
+  await page.getByRole('button', { name: '关闭' }).click();
+  await expect.poll(snack).toEqual([]);
+});
+
+test('nothing is said of a text that turned out empty', async () => {
+  expect(await copyTextWithSnack({ writeText: refuses }, Promise.resolve(''))).toBe(false);
+  await drawn();
+  expect(snack()).toEqual([]);
 });
 
 test('the permission banner goes with its request, also when that fails', async () => {

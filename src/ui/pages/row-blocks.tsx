@@ -1,5 +1,6 @@
 import type { ComponentChildren } from 'preact';
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
+import { watchDrawing } from './near-screen.ts';
 import css from './row-blocks.module.css';
 import { useFirstFrame } from './use-drawing-steps.ts';
 
@@ -62,14 +63,7 @@ function Block<Row>({ rows, rowHeight, beginsNear, most, children, ...look }: Bl
   const block = useRef<HTMLDivElement>(null);
   const [isDrawn, setDrawn] = useState(beginsNear);
   // Before the first frame, which already tells of the blocks that are near.
-  useLayoutEffect(() => {
-    const element = block.current!;
-    const follow = (event: Event) => {
-      if (!(event as ContentVisibilityAutoStateChangeEvent).skipped) setDrawn(true);
-    };
-    element.addEventListener('contentvisibilityautostatechange', follow);
-    return () => element.removeEventListener('contentvisibilityautostatechange', follow);
-  }, []);
+  useLayoutEffect(() => watchDrawing(block.current!, (isNear) => isNear && setDrawn(true)), []);
   const room = `${rows.length * rowHeight}rem`;
   const isWhole = isDrawn && most >= rows.length;
   return (

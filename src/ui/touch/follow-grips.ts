@@ -11,6 +11,9 @@ export interface Grip extends Point {
   readonly span: number;
 }
 
+/** Further than this the first finger of two doesn't go before the second one is there. */
+export const pinchSlop = 24;
+
 /** What fingers, mouse and wheel do with the picture on a stage; all points are counted from its top left corner. */
 export interface GripOwner {
   /** The first finger has gone down. */

@@ -1,5 +1,5 @@
 import type { PixelRect } from '../../images/pixels/pixel-rect.ts';
-import { WorkerCalls } from '../../images/pixels/worker-calls.ts';
+import { WorkerCalls } from '../../platform/worker-calls.ts';
 import type { CollageFunctions, OpenedCollage } from './collage-worker.ts';
 
 /** Decodes one collage and cuts pictures out of it. Parts are counted in its own pixels. */

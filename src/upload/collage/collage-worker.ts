@@ -1,7 +1,8 @@
 import { cropImage, decodeImage, readPart } from '../../images/pixels/decode-pixels.ts';
 import { drawPart, type PictureSize } from '../../images/pixels/draw-part.ts';
-import { fitLongSide, type PixelRect, type RgbaPixels } from '../../images/pixels/pixel-rect.ts';
-import { serveCalls } from '../../images/pixels/serve-calls.ts';
+import type { PixelRect, RgbaPixels } from '../../images/pixels/pixel-rect.ts';
+import { limitSize } from '../../images/pixels/size-limit.ts';
+import { serveCalls } from '../../platform/serve-calls.ts';
 import type { CollageLayout } from './collage-layout.ts';
 import { findLayout } from './find-layout.ts';
 import { trimSolidBorders } from './solid-borders.ts';
@@ -35,7 +36,10 @@ async function open(file: Blob): Promise<OpenedCollage> {
 }
 
 const show = (part: PixelRect): Promise<Blob> =>
-  scaled(part, fitLongSide(part.w, part.h, shownSide)).convertToBlob({ type: 'image/jpeg', quality: 0.9 });
+  scaled(part, limitSize({ width: part.w, height: part.h }, shownSide)).convertToBlob({
+    type: 'image/jpeg',
+    quality: 0.9,
+  });
 
 /** What is left of each part without a frame of one colour, counted from the part's own corner. */
 const trim = (parts: readonly PixelRect[]): PixelRect[] => parts.map((part) => trimSolidBorders(part, read));

@@ -1,5 +1,6 @@
 import type { TargetedEvent, TargetedKeyboardEvent } from 'preact';
-import { useEffect, useRef } from 'preact/hooks';
+import { useLayoutEffect, useRef } from 'preact/hooks';
+import { gripOf, type Point, pinchSlop } from '../../ui/touch/follow-grips.ts';
 import { usePictureAddress } from '../pictures/use-picture-address.ts';
 import { type CropCorner, type CropGrip, cropCorners } from './crop-rect.ts';
 import css from './crop-stage.module.css';
@@ -9,25 +10,37 @@ interface CropStageProps {
   readonly state: CropState;
 }
 
-/** The picture as large as there is room, under the box that fingers move. */
+/** The picture as large as there is room, or enlarged by two fingers, under the box that one of them moves. */
 export function CropStage({ state }: CropStageProps) {
   const address = usePictureAddress(state.picture.value);
   const size = state.size.value;
-  const stage = useRef<HTMLDivElement>(null);
-  useEffect(() => followCropDrags(stage.current!, state), [state]);
+  const room = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => followCropFingers(room.current!, state), [state]);
+  useLayoutEffect(() => {
+    if (!size) return;
+    const observer = new ResizeObserver(([entry]) => state.zoom.layOut(entry!.contentRect, size));
+    observer.observe(room.current!);
+    return () => observer.disconnect();
+  }, [state, size]);
+  const { scale, x, y } = state.zoom.placement.value;
   const loaded = ({ currentTarget: { naturalWidth, naturalHeight } }: TargetedEvent<HTMLImageElement>) =>
     state.show({ width: naturalWidth, height: naturalHeight });
   return (
-    <div class={css.room}>
-      <div
-        ref={stage}
-        class={`${css.picture} ${size ? '' : css.coming}`}
-        style={{ '--ratio': size ? size.width / size.height : 1 }}
-      >
-        {address && (
-          <img alt="" src={address} draggable={false} onLoad={loaded} onError={() => state.fail()} />
-        )}
-        <CropBox state={state} />
+    <div class={css.stage}>
+      <div ref={room} class={css.room}>
+        <div
+          class={`${css.picture} ${size ? '' : css.coming}`}
+          style={{
+            '--ratio': size ? size.width / size.height : 1,
+            '--scale': scale,
+            translate: `${x}px ${y}px`,
+          }}
+        >
+          {address && (
+            <img alt="" src={address} draggable={false} onLoad={loaded} onError={() => state.fail()} />
+          )}
+          <CropBox state={state} />
+        </div>
       </div>
     </div>
   );
@@ -86,26 +99,60 @@ function dragWithKeys(event: KeyboardEvent, state: CropState, grip: CropGrip): v
   state.dragTo(x * step, y * step);
 }
 
-/** One finger at a time, wherever it goes after it has taken hold. */
-function followCropDrags(stage: HTMLElement, state: CropState): () => void {
-  const undo = new AbortController();
-  let held: { readonly pointer: number; readonly x: number; readonly y: number } | undefined;
+/**
+ * One finger moves the box, wherever it goes after it has taken hold. Two enlarge the picture and move it, from
+ * anywhere on the stage around its room: a long one is but a line at first.
+ */
+function followCropFingers(room: HTMLElement, state: CropState): () => void {
+  const stage = room.parentElement!;
+  const fingers = new Map<number, Point>();
+  let held: { readonly start: Point; isUnderWay: boolean } | undefined;
+  const pointOf = ({ clientX, clientY }: PointerEvent): Point => {
+    const { left, top } = room.getBoundingClientRect();
+    return { x: clientX - left, y: clientY - top };
+  };
+  const grip = () => gripOf([...fingers.values()]);
+
   const down = (event: PointerEvent) => {
-    const grip = (event.target as Element).closest<HTMLElement>('[data-grip]')?.dataset.grip;
-    if (!grip || event.button !== 0 || (held && !event.isPrimary)) return;
+    // One that left unseen, as when the app was hidden, would count for ever.
+    if (event.isPrimary) fingers.clear();
+    if (event.button !== 0 || fingers.size === 2 || (fingers.size === 1 && held?.isUnderWay)) return;
+    const start = pointOf(event);
     stage.setPointerCapture(event.pointerId);
-    held = { pointer: event.pointerId, x: event.clientX, y: event.clientY };
-    state.begin(grip as CropGrip);
+    fingers.set(event.pointerId, start);
+    if (fingers.size === 2) {
+      // The first one didn't mean the box.
+      if (held) state.dragTo(0, 0);
+      held = undefined;
+      return;
+    }
+    const name = (event.target as Element).closest<HTMLElement>('[data-grip]')?.dataset.grip;
+    held = name ? { start, isUnderWay: false } : undefined;
+    if (name) state.begin(name as CropGrip);
   };
   const move = (event: PointerEvent) => {
     const size = state.size.peek();
-    if (event.pointerId !== held?.pointer || !size) return;
-    const scale = stage.getBoundingClientRect().width / size.width;
-    if (scale > 0) state.dragTo((event.clientX - held.x) / scale, (event.clientY - held.y) / scale);
+    if (!fingers.has(event.pointerId) || !size) return;
+    const before = grip();
+    const point = pointOf(event);
+    fingers.set(event.pointerId, point);
+    if (!held) {
+      state.zoom.drag(before, grip());
+      return;
+    }
+    const [x, y] = [point.x - held.start.x, point.y - held.start.y];
+    held.isUnderWay ||= Math.hypot(x, y) > pinchSlop;
+    const scale = room.firstElementChild!.getBoundingClientRect().width / size.width;
+    if (scale > 0) state.dragTo(x / scale, y / scale);
   };
-  const end = (event: PointerEvent) => {
-    if (event.pointerId === held?.pointer) held = undefined;
+  const end = (event: PointerEvent) => void fingers.delete(event.pointerId);
+  // Beside the picture the browser would scroll the page with both.
+  const hold = (event: TouchEvent) => {
+    if (event.touches.length > 1 && event.cancelable) event.preventDefault();
   };
+
+  const undo = new AbortController();
+  stage.addEventListener('touchstart', hold, { signal: undo.signal, passive: false });
   stage.addEventListener('pointerdown', down, undo);
   stage.addEventListener('pointermove', move, undo);
   stage.addEventListener('pointerup', end, undo);

@@ -1,4 +1,5 @@
 import { batch, type ReadonlySignal, signal } from '@preact/signals';
+import { editingZoom, PictureZoom } from '../../artwork/viewer/picture-zoom.ts';
 import type { PictureSize } from '../../images/pixels/draw-part.ts';
 import type { PixelRect } from '../../images/pixels/pixel-rect.ts';
 import { ScreenState } from '../../state/screen-state.ts';
@@ -28,6 +29,7 @@ export class CropState extends ScreenState {
   readonly size: ReadonlySignal<PictureSize | undefined> = this.#size;
   readonly #rect = signal<PixelRect | undefined>(undefined);
   readonly rect: ReadonlySignal<PixelRect | undefined> = this.#rect;
+  readonly zoom = new PictureZoom(editingZoom);
   #drag: { readonly grip: CropGrip; readonly from: PixelRect } | undefined;
 
   constructor(request: CropRequest) {

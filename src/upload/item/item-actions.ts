@@ -10,7 +10,9 @@ import {
   type TagCreateResult,
   tagNotCreated,
 } from '../../artwork/tags/create-tag.ts';
+import { lightenPicture } from '../../images/pixels/lighten-picture.ts';
 import type { PixelRect } from '../../images/pixels/pixel-rect.ts';
+import { isLong } from '../../images/pixels/size-limit.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
@@ -123,10 +125,14 @@ export class ItemActions extends ScreenState {
       const rect = await showCropPage({
         title: '裁剪',
         hint: '拖动裁切框移动区域，拖动四角调整范围。',
-        load: async () => ({
-          picture: (await this.#queue.loadItemPreview(item)) ?? file,
-          size: await sizeOfPicture(file),
-        }),
+        load: async () => {
+          const size = await sizeOfPicture(file);
+          // A long picture is enlarged until it can be read.
+          const picture = isLong(size)
+            ? lightenPicture(file, this.closed)
+            : this.#queue.loadItemPreview(item);
+          return { picture: (await picture) ?? file, size };
+        },
       });
       if (rect && this.isShown) await this.#cut(item, file, rect);
     });

@@ -1,6 +1,6 @@
 import type { PictureSize } from '../../images/pixels/draw-part.ts';
 import type { PixelRect } from '../../images/pixels/pixel-rect.ts';
-import { WorkerCalls } from '../../images/pixels/worker-calls.ts';
+import { WorkerCalls } from '../../platform/worker-calls.ts';
 import type { UploadConfig } from '../upload-config.ts';
 import type { CuttingFunctions } from './cutting-worker.ts';
 

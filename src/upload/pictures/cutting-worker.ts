@@ -6,7 +6,7 @@ import {
 } from '../../images/pixels/decode-pixels.ts';
 import type { PictureSize } from '../../images/pixels/draw-part.ts';
 import { fitLongSide, type PixelRect } from '../../images/pixels/pixel-rect.ts';
-import { serveCalls } from '../../images/pixels/serve-calls.ts';
+import { serveCalls } from '../../platform/serve-calls.ts';
 import { findBlackBorderRect } from './black-border.ts';
 
 const searchedSide = 1000;

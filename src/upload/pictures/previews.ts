@@ -1,5 +1,5 @@
 import type { ShrinkFunctions } from '../../images/pixels/shrink-worker.ts';
-import { WorkerCalls } from '../../images/pixels/worker-calls.ts';
+import { WorkerCalls } from '../../platform/worker-calls.ts';
 
 /** Each holds a whole photo while it works: some hundred megabytes. */
 const workers = Array.from({ length: 2 }, () => ({

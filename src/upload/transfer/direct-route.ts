@@ -4,6 +4,7 @@ import { asJsonMap, asStringList, jsonIntOr, textOrEmpty } from '../../net/json.
 import { buildMultipart } from '../../net/multipart-upload.ts';
 import type { Session } from '../../net/session.ts';
 import { sendWithStallWatchdog } from '../../net/stall-watchdog.ts';
+import { parseUrl } from '../../platform/parse-url.ts';
 import type { ProgressMapper } from './progress-mapper.ts';
 
 const replyWindowMs = 90_000;
@@ -122,7 +123,7 @@ export class DirectRoute {
       const path = textOrEmpty(this.#config?.ticket_url) || '/api/upload/direct-ticket';
       const reply = await this.#api.requestJson('POST', path, { body, session, signal });
       const upload = asJsonMap(reply.upload);
-      const url = URL.parse(textOrEmpty(upload.url));
+      const url = parseUrl(textOrEmpty(upload.url));
       const token = textOrEmpty(reply.token);
       return token && url && /^https?:$/.test(url.protocol) ? { token, url, upload } : undefined;
     } catch (error) {

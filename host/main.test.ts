@@ -1,0 +1,59 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { startFromSettings } from './main.ts';
+import { makeClient } from './test-host.ts';
+
+let folder: string;
+beforeEach(() => {
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  folder = mkdtempSync(join(tmpdir(), 'tavlo-data-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+});
+
+async function start(port = 0) {
+  const settings = { TAVLO_DATA: folder, PORT: String(port) };
+  const host = await startFromSettings(makeClient({ 'index.html': '' }), settings);
+  onTestFinished(() => host.close());
+  return host;
+}
+
+test('a folder has one host: the next one leaves it as it is and says what it needs', async () => {
+  const first = await start();
+  mkdirSync(join(folder, 'incoming'));
+  writeFileSync(join(folder, 'incoming', 'photo'), 'on its way');
+  const before = readdirSync(folder, { recursive: true });
+  const refused = expect.objectContaining({
+    message: expect.stringMatching(new RegExp(`${folder}\\.\n.*TAVLO_DATA=\\S+ PORT=\\d+`)),
+  });
+  await expect(start()).rejects.toEqual(refused);
+  expect(readdirSync(folder, { recursive: true })).toEqual(before);
+
+  await first.close();
+  const second = await start();
+  // After a restart that has failed the old host is closed once more.
+  await first.close();
+  await expect(start()).rejects.toEqual(refused);
+  await second.close();
+});
+
+test('neither a start that fails nor a host that was killed keeps the next one out', async () => {
+  const elsewhere = await startFromSettings(makeClient({ 'index.html': '' }), {
+    TAVLO_SERVICE: 'https://www.tavlo.test',
+    PORT: '0',
+  });
+  onTestFinished(() => elsewhere.close());
+  await expect(start(elsewhere.port)).rejects.toThrow('is taken by another program');
+
+  const lock = `require('fs-native-extensions').tryLock(fs.openSync(${JSON.stringify(join(folder, 'host.lock'))}, 'a+'))`;
+  const killed = spawn(process.execPath, ['-e', `console.log(${lock}); setInterval(() => {}, 1000)`]);
+  onTestFinished(() => void killed.kill('SIGKILL'));
+  expect(String(await once(killed.stdout, 'data'))).toBe('true\n');
+  await expect(start()).rejects.toThrow('running already');
+  killed.kill('SIGKILL');
+  await once(killed, 'exit');
+  await start();
+});

@@ -1,0 +1,1 @@
+export const promisedBrowsers: Readonly<Record<'chrome' | 'safari' | 'firefox', string>>;

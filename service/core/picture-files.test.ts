@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest';
+import { drawInTurn } from './picture-files.ts';
+
+test('two pictures are drawn at a time, and one large one, also after one that failed', async () => {
+  const begun: string[] = [];
+  const ends: Record<string, () => void> = {};
+  const draw = (name: string, pixels: number) =>
+    drawInTurn(pixels, () => {
+      begun.push(name);
+      return new Promise<void>((end, fail) => {
+        ends[name] = name === 'damaged' ? () => fail(new Error(name)) : end;
+      });
+    });
+  const large = 100_000_000;
+  const drawn = [draw('damaged', 1), draw('large', large), draw('larger', large), draw('small', 1)];
+  const all = Promise.allSettled(drawn);
+  const settle = () => new Promise(setImmediate);
+  const order = ['damaged', 'large', 'small', 'larger'];
+  for (const [index, name] of order.entries()) {
+    await settle();
+    expect(begun).toEqual(order.slice(0, index + 2));
+    ends[name]!();
+  }
+  expect((await all).map(({ status }) => status)).toEqual([
+    'rejected',
+    'fulfilled',
+    'fulfilled',
+    'fulfilled',
+  ]);
+});

@@ -1,0 +1,71 @@
+import type { PictureSheetEnd, SaveResult, SystemServices } from '../platform/dependencies.ts';
+import { TextButton } from '../ui/inputs/buttons.tsx';
+import { DialogFrame, showDialog } from '../ui/layers/dialogs.tsx';
+
+interface SavedPicture {
+  readonly bytes: Uint8Array<ArrayBuffer>;
+  readonly name: string;
+  readonly type: string;
+}
+
+type Album = Pick<SystemServices, 'saveImage' | 'openPictureSheet'>;
+
+/**
+ * Saves pictures to the phone's album: each as it comes, or, on an iPhone, all of them at the end in a sheet of the
+ * phone's own.
+ */
+export class PictureSaving {
+  readonly #album: Album;
+  readonly #kept: File[] = [];
+
+  constructor(album: Album) {
+    this.#album = album;
+  }
+
+  /** Those that are kept for the end pass for saved until then. */
+  async add({ bytes, name, type }: SavedPicture): Promise<SaveResult> {
+    if (!this.#album.openPictureSheet) return this.#album.saveImage(bytes, name, type);
+    this.#kept.push(new File([bytes], name, { type }));
+    return 'saved';
+  }
+
+  /** Where the pictures are now, in the user's words; nothing when they turned back, or `stop` has fired. */
+  async finish(stop?: AbortSignal): Promise<string | undefined> {
+    const { openPictureSheet } = this.#album;
+    if (!openPictureSheet || this.#kept.length === 0) return '相册';
+    if (stop?.aborted) return undefined;
+    const open = () => openPictureSheet(this.#kept);
+    let end: PictureSheetEnd | undefined = await open();
+    if (end === 'late') end = await askForTap(open, stop);
+    if (end === 'done') return '相册';
+    if (end === 'closed' || end === undefined) return undefined;
+    for (const file of this.#kept) {
+      await this.#album.saveImage(new Uint8Array(await file.arrayBuffer()), file.name, file.type);
+    }
+    return '“文件”里的“下载”';
+  }
+}
+
+/** The browser opens the sheet only shortly after a tap, and making the pictures took longer. */
+const askForTap = (open: () => Promise<PictureSheetEnd>, until?: AbortSignal) =>
+  showDialog<PictureSheetEnd>(
+    (close) => (
+      <DialogFrame
+        title="图片准备好了"
+        actions={
+          <>
+            <TextButton label="取消" testId="picture-sheet-cancel" onTap={() => close()} />
+            <TextButton
+              label="去保存"
+              tone="ink"
+              testId="picture-sheet-open"
+              onTap={() => void open().then(close)}
+            />
+          </>
+        }
+      >
+        在接下来的菜单里选“存储图像”。
+      </DialogFrame>
+    ),
+    { label: '图片准备好了', until },
+  );

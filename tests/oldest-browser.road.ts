@@ -1,0 +1,63 @@
+import { expect, test } from 'vitest';
+import { inFront, signIn, startTavlo } from './tavlo.ts';
+
+const iPhone =
+  'Mozilla/5.0 (iPhone; CPU iPhone OS 17_4 like Mac OS X) AppleWebKit/605.1.15 (KHTML, like Gecko) Version/17.4 Mobile/15E148 Safari/604.1';
+
+// Each phone here has nothing that one or another of the promised browsers lacks.
+
+test('all shoots of a month show, and a long list to its end', async () => {
+  const { openApp } = await startTavlo({
+    now: '2026-05-02T09:00:00+08:00',
+    switches: { large_ledger: true },
+  });
+  const page = await openApp({ as: 'login', isOldest: true });
+  const tap = (id: string) => inFront(page, id).tap();
+  await signIn(page);
+  await tap('tab-miniApps');
+  await tap('more-tile-bookings');
+  await tap('bk-intro-ok');
+  await tap('bk-menu');
+  await tap('cal-mode-list');
+  const shootsOf = (event: string) =>
+    page.locator('[data-testid^="cal-booking-"]').filter({ hasText: event }).count();
+  // Nobody has scrolled.
+  await expect.poll(() => Promise.all(['第 14 场漫展', '第 15 场漫展'].map(shootsOf))).toEqual([60, 60]);
+
+  await tap('bk-menu');
+  await tap('bk-nav-home');
+  await page.getByText('第 15 场漫展').filter({ visible: true }).tap();
+  const rows = inFront(page, 'bk-event').locator('[data-testid^="bk-row-"]');
+  await expect
+    .poll(async () => {
+      await rows.last().scrollIntoViewIfNeeded();
+      return rows.count();
+    })
+    .toBe(60);
+});
+
+test("the service's pages open, and the browser's back leads out of them", async () => {
+  const { openApp } = await startTavlo();
+  const page = await openApp({ as: 'login', isOldest: true, userAgent: iPhone });
+  // Without this the page would grow with the first letter.
+  expect(await page.locator('meta[name="viewport"]').getAttribute('content')).toContain('maximum-scale=1');
+  await page.getByText('《用户协议》').tap();
+  await page.frameLocator('[data-web-view]').getByText('请在使用前完整阅读').waitFor();
+  await page.goBack();
+  await page.getByTestId('titled-page').waitFor({ state: 'detached' });
+  await signIn(page);
+  await inFront(page, 'tab-miniApps').tap();
+  await inFront(page, 'more-tile-bookings').tap();
+  await inFront(page, 'bk-intro-ok').tap();
+  await page.goBack();
+  await inFront(page, 'more-edit').waitFor();
+});
+
+test('an older browser reads that it has to be updated, and none of the other scripts', async () => {
+  const { openApp } = await startTavlo();
+  const page = await openApp({ as: 'new' });
+  await page.context().addInitScript(() => Reflect.deleteProperty(AbortSignal, 'any'));
+  await page.reload({ waitUntil: 'commit' });
+  await page.getByText('这个浏览器太旧，打不开 Tavlo。请更新浏览器；苹果手机请更新系统。').waitFor();
+  expect(await page.evaluate(() => [document.scripts.length, 'tavlo' in window])).toEqual([0, false]);
+});

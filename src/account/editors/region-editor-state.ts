@@ -55,7 +55,10 @@ export class RegionEditorState extends ProfileEditorState {
     this.#shown = withCodes(options.settings);
     this.#regions.value = options.settings.regions;
     this.isPublic.value = options.settings.isPublic;
-    this.search = new LiveSearch({ find: options.findRegions });
+    this.search = new LiveSearch({
+      find: options.findRegions,
+      recover: (error) => app.handleApiErrorWithRecovery(error),
+    });
     this.register(() => this.search.close());
   }
 

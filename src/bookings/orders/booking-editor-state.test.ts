@@ -7,6 +7,7 @@ import {
   type TestPhone,
   type TestService,
 } from '../../platform/test-dependencies.ts';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { onLedgerChanged, tellLedgerChanged } from '../common/ledger-news.ts';
 import { BookingEditorState, type OrderRoute } from './booking-editor-state.ts';
 import { type OrderFields, readOrder, writeDraft } from './order-record.ts';
@@ -19,6 +20,8 @@ vi.mock('../../ui/layers/dialogs.tsx', () => ({
     return user.adds;
   },
 }));
+
+vi.mock('../../ui/layers/messages.tsx', () => ({ showSnackMessage: vi.fn() }));
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -159,6 +162,17 @@ test('a double tap enters one order, and its event opens', async () => {
   editor.close();
   await vi.runAllTimersAsync();
   expect(drafts(phone)).toEqual([]);
+});
+
+test('a new order without a date is saved with a way to it: the calendar does not show it', async () => {
+  const { open, opened } = await openLedger();
+  const editor = await open();
+  editor.form.change('client_cn', '小白');
+  await editor.save();
+  const [text, options] = vi.mocked(showSnackMessage).mock.calls.at(-1)!;
+  expect(text).toContain('正片');
+  options!.action!.onTap();
+  expect(opened).toEqual(['/mini-apps/bookings', '/mini-apps/bookings/100']);
 });
 
 test('going back before the reply leaves no draft of an order that is saved', async () => {

@@ -42,6 +42,7 @@ export class SubscriptionEditorState extends PageState<AlertSubscription> {
     this.#api = new PhotoAlertsApi(app.api);
     this.search = new LiveSearch<AlertCity>({
       find: (name, signal) => this.#api.searchCities(name, signal),
+      recover: this.recover,
     });
     this.register(() => this.search.close());
   }

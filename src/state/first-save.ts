@@ -70,6 +70,9 @@ interface Sent {
   readonly begun?: JsonObject;
 }
 
+/** Most answers are there by then. */
+const lateMs = 2000;
+
 /** New records whose save was answered: none of them is one whose answer was lost, however alike. */
 const answeredIds = perSession(() => new Map<string, Set<number>>());
 
@@ -147,7 +150,7 @@ export class FirstSave<Saved> {
     const answered = new AbortController();
     try {
       const saving = earlier && id !== undefined ? change(id, body, earlier.body, sent.added) : add(body);
-      if (mayHave) void this.#noteElsewhere(sent, mayHave, answered.signal);
+      if (mayHave) void this.#noteElsewhere(sent, mayHave, saving, answered.signal);
       const saved = await saving;
       answered.abort();
       this.#settle();
@@ -176,13 +179,25 @@ export class FirstSave<Saved> {
   }
 
   /**
-   * Nobody waits for it: only if the answer is lost is it of use. The new record may be there by then, for it stands in
-   * its own place.
+   * Nobody waits for it: only if the answer is lost is it of use, so the service is not asked before that is late. The
+   * new record may be there by then, for it stands in its own place.
    */
-  async #noteElsewhere(sent: Sent, mayHave: Promise<boolean>, answered: AbortSignal): Promise<void> {
-    const list = this.#options.elsewhere!.list;
+  async #noteElsewhere(
+    sent: Sent,
+    mayHave: Promise<boolean>,
+    saving: Promise<unknown>,
+    answered: AbortSignal,
+  ): Promise<void> {
+    const { client, elsewhere } = this.#options;
+    const { session } = client.tokens;
+    const late = new Promise((resolve) => setTimeout(resolve, lateMs));
     try {
-      const records = (await mayHave) && !answered.aborted ? await list(sent.body, answered) : [];
+      await Promise.race([saving.catch(() => {}), late]);
+      const mayStand = await mayHave;
+      // Somebody else may have signed in since.
+      session.throwIfOver();
+      if (this.#sent !== sent) return;
+      const records = mayStand ? await elsewhere!.list(sent.body, answered) : [];
       if (this.#sent !== sent) return;
       this.#sent = { ...sent, elsewhere: records.map(({ id }) => id) };
       this.onSending?.();

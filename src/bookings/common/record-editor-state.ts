@@ -60,6 +60,8 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
   readonly #draft: FormDraft;
   /** What was sent without an answer: the service may have it, and not what the form began with. */
   #unanswered: readonly Fields[] = [];
+  /** The new record whose answer was lost, as the user was asked to look at it. */
+  #seen: { readonly id: number; readonly fields: Fields } | undefined;
   /** Why the last save was not sent. */
   #doubt: Fault | undefined;
   /** Something changed while a request was under way, or by it. */
@@ -86,7 +88,8 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
       change: async (id, body, _sent, added) => {
         if (!added) return this.saveRecord(id, body);
         const save = (merged: Fields) => this.saveRecord(id, this.bodyOf(merged));
-        return this.#saveOverNow(id, this.read(body), this.read(added), save);
+        const shown = this.#seen?.id === id ? this.#seen.fields : this.read(added);
+        return this.#saveOverNow(id, this.read(body), shown, save);
       },
       idOf: (record) => jsonIntOrNull(record[edited.idKey]),
     });
@@ -98,6 +101,10 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
       merge: (...records) => {
         const [typed, over, now] = records.map((record) => this.read(record));
         return this.write(this.merge(typed!, over!, now!));
+      },
+      findTorn: (...records) => {
+        const [typed, over, now] = records.map((record) => this.read(record));
+        return this.join(typed!, over!, now!).doubt ? this.joinedKeys : [];
       },
       firstSave: this.#firstSave,
     });
@@ -127,6 +134,8 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
   protected join(typed: Fields, shown: Fields, now: Fields): JoinedRecord<Fields> {
     return { fields: this.merge(typed, shown, now) };
   }
+  /** The fields that `join` looks at together. */
+  protected readonly joinedKeys: readonly (keyof Fields & string)[] = [];
   /** What can be said before sending, and the field that it is about. */
   protected abstract findFault(fields: Fields): Fault | undefined;
   /** How the user knows the record; empty without a name. */
@@ -326,6 +335,7 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
         return joined.fields;
       },
       write: async (merged, now) => {
+        if (doubt && this.isNew) this.#seen = { id, fields: now };
         if (doubt) this.#ask(doubt, this.merge(this.fields, typed, merged), now);
         this.#unanswered = [...this.#unanswered, typed];
         const saved = await write(merged);

@@ -19,6 +19,7 @@ import {
   type BookingOrderRecord,
   joinOrder,
   mergeOrder,
+  moneyKeys,
   type OrderFields,
   readDraft,
   readOrder,
@@ -107,6 +108,7 @@ export class BookingEditorState extends RecordEditorState<OrderFields> {
   protected readonly write = writeDraft;
   protected override readonly merge = mergeOrder;
   protected override readonly join = joinOrder;
+  protected override readonly joinedKeys = moneyKeys;
 
   protected override bodyOf(fields: OrderFields): JsonObject {
     const record = writeOrder(fields);

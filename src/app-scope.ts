@@ -29,7 +29,7 @@ export interface OpenRouteOptions {
   readonly replace?: boolean;
   /** A screen of that kind that lies right below comes to the front as it was left. */
   readonly returns?: boolean;
-  /** A tool lies as a page over what is shown now, a sheet included: back leads to that again. */
+  /** A tool or a page lies over what is shown now, a sheet included: back leads to that again. */
   readonly over?: boolean;
   /** The user has tapped it in a message, which outlives the screen that showed it. */
   readonly fromMessage?: boolean;

@@ -1,13 +1,14 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { onNetworkBack } from '../platform/phone-events.ts';
-import { useReturn } from '../ui/layers/layers.tsx';
+import { useLayerClosed, useReturn } from '../ui/layers/layers.tsx';
 import type { ScreenState } from './screen-state.ts';
 
-/** The view's state object: made at its first drawing, closed when the view goes. */
+/** The view's state object: made at its first drawing, closed when the view goes or its page begins to. */
 export function useScreenState<T extends ScreenState>(create: () => T): T {
   const [state] = useState(create);
   // Other effects begin after the next frame: a view that is gone by then would never undo them.
   useLayoutEffect(() => () => state.close(), [state]);
+  useLayerClosed(() => state.close());
   return state;
 }
 

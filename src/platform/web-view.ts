@@ -233,6 +233,9 @@ class FrameWebView implements WebView {
   /** Takes note of where the page lies in the history; false when that is only on the way to another one. */
   #arrives(place: PagePlace): boolean {
     const position = this.#placeOf(place);
+    const isUnasked = spareSteps && this.#target === undefined && position < this.#position;
+    // The browser went back in a page that nobody sees: the user meant what lies over it.
+    if (isUnasked && this.element.closest('[inert]')) queueMicrotask(() => this.#callbacks.backPressed());
     this.#isStepDue = false;
     spareSteps?.pageMoved({ isStep: position > Math.max(0, this.#position) });
     this.#position = position;

@@ -32,7 +32,8 @@ export async function listen(options: ListenerOptions, handler: Handler): Promis
   const server = options.tls ? createSecure(options.tls, handler) : createOpen(handler);
   // The head of a request is short. An upload may take longer than any fixed time; the app watches over it.
   const limits = { headersTimeout: headMs, connectionsCheckingInterval: headMs / 2, requestTimeout: 0 };
-  Object.assign(server, limits, { timeout: 0 });
+  // Proxies speak HTTP/1.1, whose limit the options of an HTTP/2 server leave out.
+  Object.assign(server, limits, { timeout: 0, maxHeaderSize });
   const sockets = new Set<Socket>();
   server.on('connection', (socket: Socket) => {
     sockets.add(socket);

@@ -16,7 +16,7 @@ export class OriginFinder {
   readonly #origins: ServiceOrigins;
   readonly #upstream: Upstream;
   #asking: Promise<void> | undefined;
-  readonly #notNamed = new Set<string>();
+  #toldAt = Number.NEGATIVE_INFINITY;
 
   constructor(origins: ServiceOrigins, upstream: Upstream) {
     this.#origins = origins;
@@ -25,17 +25,13 @@ export class OriginFinder {
 
   async find(authority: string): Promise<Destination | undefined> {
     const known = this.#origins.find(authority);
-    if (known || this.#notNamed.has(authority)) return known;
+    // Whatever names somebody makes up, the service is asked once a minute.
+    if (known || performance.now() - this.#toldAt < askAgainMs) return known;
     this.#asking ??= this.#ask().finally(() => {
       this.#asking = undefined;
     });
     await this.#asking;
-    const named = this.#origins.find(authority);
-    if (!named) {
-      this.#notNamed.add(authority);
-      setTimeout(() => this.#notNamed.delete(authority), askAgainMs).unref();
-    }
-    return named;
+    return this.#origins.find(authority);
   }
 
   async findUrl(url: URL): Promise<Destination | undefined> {
@@ -43,9 +39,23 @@ export class OriginFinder {
     return this.#origins.findUrl(url);
   }
 
+  /** Of the service's hosts one may be out of reach, or send on to the other one. */
   async #ask(): Promise<void> {
+    let failure: unknown;
+    for (const destination of this.#origins.own) {
+      try {
+        await this.#askAt(destination);
+        this.#toldAt = performance.now();
+        return;
+      } catch (error) {
+        failure = error;
+      }
+    }
+    throw failure;
+  }
+
+  async #askAt(destination: Destination): Promise<void> {
     const asked = { method: 'GET', path };
-    const destination = this.#origins.own[0]!;
     const headers = { accept: 'application/json', 'user-agent': appendAppUserAgent(undefined) };
     const signal = AbortSignal.timeout(longestMs);
     try {

@@ -111,28 +111,27 @@ test('after a restart the host asks the service itself where pictures lie, once 
     'http://x.invalid/',
   ];
   let asked = 0;
-  let isDown = true;
+  let down = /./;
+  const tell = naming(
+    () => origins,
+    () => {},
+  );
   const host = await startTestHost((request, response) => {
+    if (down.test(request.headers.host!)) return response.writeHead(503).end();
     asked++;
-    if (isDown) response.writeHead(503).end();
-    else
-      naming(
-        () => origins,
-        () => {},
-      )(request, response);
+    tell(request, response);
   });
   const send = clientOf(host);
   await expect(send(picture)).rejects.toMatchObject({ kind: 'socket' });
-  isDown = false;
-  asked = 0;
+  // The service's other host is enough.
+  down = /^www/;
   expect(await Promise.all([text(send(picture)), text(send(picture))])).toEqual(['picture', 'picture']);
-  expect(asked).toBe(1);
-  for (const unnamed of [foreign, foreign, late])
+  for (const unnamed of [foreign, late])
     await expect(send(unnamed)).rejects.toMatchObject({ kind: 'client' });
-  expect(asked).toBe(3);
+  expect(asked).toBe(1);
   // Named to an app meanwhile, it is known at once.
   origins.push(late);
-  await text(send('/api/app/v1/bootstrap'));
+  await text(send('https://tavlo.test/api/app/v1/bootstrap'));
   expect(await text(send(late))).toBe('another');
 });
 

@@ -1,5 +1,6 @@
 import { once } from 'node:events';
 import http, { type IncomingMessage } from 'node:http';
+import https from 'node:https';
 import net, { type AddressInfo } from 'node:net';
 import { Readable } from 'node:stream';
 import { text } from 'node:stream/consumers';
@@ -62,4 +63,14 @@ test.each([undefined, testCertificate])('a request head that never ends is given
   const socket = certificate ? tls.connect(place) : net.connect(place);
   socket.write('GET /client/ HTTP/1.1\r\nhost: localhost\r\nx-more: ');
   expect(await text(socket)).toContain('408');
+});
+
+test('an address of 40 kB passes over TLS too, in the HTTP/1.1 of a proxy', async () => {
+  const place = { port: 0, address: '127.0.0.1', tls: testCertificate };
+  const listener = await listen(place, ({ url }, response) => response.end(String(url?.length)));
+  onTestFinished(() => listener.close());
+  const path = `/${'y'.repeat(40_000)}`;
+  const request = https.get({ port: listener.port, path, rejectUnauthorized: false });
+  const [reply] = await once(request, 'response');
+  expect(await text(reply)).toBe('40001');
 });

@@ -84,7 +84,8 @@ export function createService(options: ServiceOptions): LocalService {
     if (applyFault(faults, request, response)) return;
     const folder = join(running.store.incoming, randomUUID());
     const reply = await carryOut(request, folder).catch((error: unknown) => refusal(error, log));
-    await rm(folder, { recursive: true, force: true });
+    // What stays there goes at the next start. The answer must not be lost for it.
+    await rm(folder, { recursive: true, force: true }).catch(() => {});
     await send(response, reply);
   };
   return {

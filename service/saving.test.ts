@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
-import { readdirSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import type * as promises from 'node:fs/promises';
 import http from 'node:http';
 import { basename, join } from 'node:path';
@@ -123,7 +123,7 @@ test('an answer waits for the disk: the photo first, then the data that name it'
   expect(readdirSync(join(service.dataFolder, 'files'))).toHaveLength(3);
 });
 
-test('a file that no data name goes at the next start, unless data were set aside', async () => {
+test('a file that no data name goes at the next start, unless other data lie there or none', async () => {
   const { booking } = (await addOrder('guest a')).json as { booking: { booking_id: number } };
   const body = formWith('image', await takePhoto());
   await service.call('POST', `/api/bookings/orders/${booking.booking_id}/images`, { token, body });
@@ -138,12 +138,32 @@ test('a file that no data name goes at the next start, unless data were set asid
   };
   expect(await restart()).toEqual([photo]);
   const data = join(service.dataFolder, 'service.json');
-  for (const aside of [`${data}.damaged-1`, `${data}-elsewhere`]) {
+  const copy = join(service.dataFolder, 'service copy.json');
+  writeFileSync(copy, 'of another day');
+  expect(await restart()).toEqual([left, photo].sort());
+  rmSync(copy);
+  for (const aside of [`${data}.damaged-1`, join(service.dataFolder, 'elsewhere.json')]) {
     await service.close({ keepData: true });
     renameSync(data, aside);
     expect(await restart()).toEqual([left, photo].sort());
     renameSync(aside, data);
   }
+});
+
+test('a file that cannot be removed fails neither the save nor the next start', async () => {
+  const { booking } = (await addOrder('guest a')).json as { booking: { booking_id: number } };
+  const path = `/api/bookings/orders/${booking.booking_id}/images`;
+  const { json } = await service.call('POST', path, { token, body: formWith('image', await takePhoto()) });
+  const files = join(service.dataFolder, 'files');
+  const photo = join(files, readdirSync(files)[0] ?? '');
+  // What is a folder is not removed as a file.
+  rmSync(photo);
+  mkdirSync(photo);
+  const { url } = json.image as { url: string };
+  expect((await service.call('DELETE', url, { token })).status).toBe(200);
+  await service.close({ keepData: true });
+  service = await startService({ dataFolder: service.dataFolder });
+  expect(await clients()).toEqual(['guest a']);
 });
 
 test('files of strangers do not fill the disk, and those of users arrive whole', async () => {

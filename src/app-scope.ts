@@ -31,6 +31,8 @@ export interface OpenRouteOptions {
   readonly returns?: boolean;
   /** A tool lies as a page over what is shown now, a sheet included: back leads to that again. */
   readonly over?: boolean;
+  /** The user has tapped it in a message, which outlives the screen that showed it. */
+  readonly fromMessage?: boolean;
 }
 
 /**

@@ -62,6 +62,28 @@ function keptKeys(): Promise<IDBValidKey[]> {
   });
 }
 
+test('a new shoot goes from the calendar straight to its form and back; without a date it is found again', async () => {
+  const { openApp } = await startTavlo({ now: '2026-05-02T09:00:00+08:00' });
+  const { on, tap, write, input, back } = hand(await openApp({ account: newcomer }));
+  await tap('tab-miniApps');
+  await tap('more-tile-bookings');
+  await tap('bk-intro-ok');
+  const begin = async () => {
+    await tap('bk-fab');
+    await tap('bk-fab-shoot');
+    await on('bk-order-save').waitFor();
+  };
+  await begin();
+  await back();
+  await on('cal-view-month').waitFor();
+  await begin();
+  await tap('bk-order-date-clear');
+  await write('CN', '阿柚');
+  await tap('bk-order-save');
+  await tap('bk-order-open');
+  await expect.poll(() => input('CN').inputValue()).toBe('阿柚');
+});
+
 test('what is saved in one place agrees on every page, in the sheet and in the workbook', async () => {
   const { page, on, tap, write, reads, go, back } = await openNewEvent('春日祭');
   await tap('bk-event-new');

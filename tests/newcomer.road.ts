@@ -17,9 +17,15 @@ const agree = async (page: Page) => {
 test('whoever signs up by e-mail over a card stands on it again, and follows its owner', async () => {
   const { openApp, messages } = await startTavlo({ switches: { guest_browse: true } });
   const page = await openApp({ as: 'guest', path: '?link=https://www.tavlo.test/u/linxia' });
-  await page.getByTestId('card-follow').tap();
-  await page.getByTestId('guest-login-go').tap();
-  await page.getByTestId('login-tab-register').tap();
+  const signUp = async () => {
+    await page.getByTestId('card-follow').tap();
+    await page.getByTestId('guest-login-go').tap();
+    await page.getByTestId('login-tab-register').tap();
+  };
+  await signUp();
+  // The phone may drop the page while the mail is read.
+  await page.reload();
+  await signUp();
   await page.getByTestId('register-email').fill('xinren@example.com');
   await page.getByTestId('register-email-agree').tap();
   await page.getByTestId('register-email-send').tap();

@@ -22,7 +22,7 @@ test('the service has its pages inside the app: signed in, with its pictures, fi
   const { page, web, on, openFromDrawer } = await openWithWebSettings();
   await web.getByText('月下持剑').tap();
   const [saved] = await Promise.all([page.waitForEvent('download'), web.getByText('保存').tap()]);
-  expect(saved.suggestedFilename()).toBe('202609180009.webp');
+  expect(saved.suggestedFilename()).toBe('202609180009.jpg');
   await page.getByText('已保存到相册').waitFor();
   const again = page.waitForRequest((request) => request.url().endsWith('/artwork/202609180009'));
   await pullDown(page, 120);

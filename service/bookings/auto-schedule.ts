@@ -81,9 +81,10 @@ function preview(ledger: Ledger, call: Call): Json {
     return { ok_assign: false, placeable: found.size, total: guests.length, conflicts };
   }
 
-  const avoided = Object.entries((body.avoid ?? {}) as Json).map(
-    ([guest, slot]) => [Number(guest), wholeOf(slot) ?? -1] as const,
-  );
+  const shown = isJsonObject(body.avoid) ? body.avoid : {};
+  const avoided = guests
+    .filter(({ booking_id }) => Object.hasOwn(shown, booking_id))
+    .map(({ booking_id }) => [booking_id, wholeOf(shown[booking_id]) ?? -1] as const);
   const former = new Map(avoided.length > 0 ? avoided : found);
   const other = matchOtherwise(wishes, former);
   const chosen =
@@ -110,8 +111,9 @@ function describeConflicts(
     .filter((order) => !found.has(order.booking_id))
     .map((order) => {
       const slots = (choices[String(order.booking_id)] ?? []).toSorted((a, b) => a - b);
+      const wanted = new Set(slots);
       const rivals = guests.filter(
-        (other) => other !== order && wishes.get(other.booking_id)?.some((slot) => slots.includes(slot)),
+        (other) => other !== order && wishes.get(other.booking_id)?.some((slot) => wanted.has(slot)),
       );
       const all = new Set([...rivals, ...slots.flatMap((slot) => holdersOfSlots[slot]!)]);
       return {

@@ -18,6 +18,7 @@ test.each([
   ['orders', { status: 5 }, '选项不正确，请重新选择。'],
   ['orders', { event_id: 999 }, '这场漫展已经不存在，请重新选择。'],
   ['orders', { client_cn: '很'.repeat(81) }, 'CN最多 80 个字。'],
+  ['orders', { client_cn: ' ', people: 1, status: 1 }, '请至少填写 CN、日期或漫展。'],
   ['events', { title: '  ' }, '请填写标题。'],
   [
     'events',
@@ -52,7 +53,7 @@ test('a save that arrives twice adds one order', async () => {
 
 test('the home list goes a year back, and names the years in which earlier orders stand', async () => {
   const dates = ['2026-12-01', null, '2025-11-14', '2025-11-13', '2025-02-01', '2022-02-07'];
-  for (const date of dates) await ledger.addOrder({ date });
+  for (const date of dates) await ledger.addOrder({ date, client_cn: '小白' });
   const datesOf = ({ standalone }: { standalone: Json[] }) => standalone.map(({ date }) => date);
   const home = await ledger.get('home?today=2026-11-14');
   expect(datesOf(home)).toEqual(dates.slice(0, 3));

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import { badRequest, get, type Json, post, put, type Route, remove } from '../core/area.ts';
 import {
   readCents,
@@ -150,6 +151,7 @@ export const orderRoutes = (ledgers: Ledgers): Route[] => [
     ledgers.once(call, () => {
       const ledger = ledgers.of(call.userId);
       const fields = readOrder(ledger, emptyOrder, call.body);
+      if (isDeepStrictEqual(fields, emptyOrder)) throw badRequest('请至少填写 CN、日期或漫展。');
       const order = ledger.orders.add({ ...fields, images: [], updated_at: ledger.stamp() });
       return { booking: ledger.describeOrder(order) };
     }),

@@ -1,10 +1,10 @@
 import { formatDayRange, formatMonthDayWeekday, isDay } from '../../src/state/days.ts';
 import { priceText } from '../billing/catalogue.ts';
-import { type Call, type Handler, openGet, type RawReply, type Route } from '../core/area.ts';
+import { type Call, type Handler, openGet, type RawReply, type Route, redirect } from '../core/area.ts';
 import { idOf } from '../core/read-fields.ts';
 import { isClock } from '../core/times.ts';
 import { html } from '../pages/markup.ts';
-import { forMembers, rows, sitePage } from '../pages/site-page.ts';
+import { forMembers, isInApp, rows, sitePage } from '../pages/site-page.ts';
 import type { Ledger, Ledgers } from './ledger.ts';
 import { type Order, peopleLabels, statusLabels } from './ledger-records.ts';
 
@@ -80,6 +80,8 @@ export function planPageRoutes(ledgers: Ledgers): Route[] {
       const given = new URLSearchParams({ ...(isDay(date) && { date }), ...(isClock(start) && { start }) });
       const when = [formatMonthDayWeekday(date), isClock(start) ? start : ''].join(' ').trim();
       const order = `/mini-apps/bookings/new${given.size > 0 ? `?${given}` : ''}`;
+      // The app has the form itself.
+      if (isInApp(call)) return redirect(order);
       return planPage(call, { title: '新建正片策划', lead: when || '还没有选日期', link: [order, '记一单'] });
     }),
 

@@ -2,7 +2,7 @@ import { asJsonMapList } from '../../src/net/json.ts';
 import { addDays } from '../../src/state/days.ts';
 import { followRows, isSameValue } from '../../src/state/merge-rows.ts';
 import type { Json } from '../core/area.ts';
-import { readDay, readHour } from '../core/said-times.ts';
+import { besideDay, readDay, readHour } from '../core/said-times.ts';
 import { clockOf } from '../core/times.ts';
 import { textOf } from '../core/values.ts';
 import { isFilledIn, type RowDays, type SavedBlock, type SavedCard, visibleBlocks } from './saved-card.ts';
@@ -11,7 +11,7 @@ import { isFilledIn, type RowDays, type SavedBlock, type SavedCard, visibleBlock
 export interface Appearance {
   /** No other of the card has it. */
   readonly id: string;
-  /** As its owner has typed it. */
+  /** As its owner has typed it. What stands beside the day, as in "1月30日（取消）", is said of the event. */
   readonly item: Json;
   /** Empty when the words name no day. */
   readonly day: string;
@@ -46,7 +46,10 @@ export const appearancesOf = ({ block_id, config, days = [] }: SavedBlock): Appe
   asJsonMapList(config.items)
     .map((item, index) => ({ item, days: days[index] ?? ['', ''] }))
     .filter(({ item }) => isFilledIn(item))
-    .map(({ item, days: [day, lastDay] }, index) => {
+    .map(({ item: typed, days: [day, lastDay] }, index) => {
+      const beside = day === '' ? '' : besideDay(textOf(typed.date), day);
+      const event = textOf(typed.event).trim();
+      const item = beside === '' ? typed : { ...typed, event: event ? `${event}（${beside}）` : beside };
       // A time says nothing of the days after the first.
       const start = lastDay === day ? readHour(textOf(item.time)) : undefined;
       const later = Math.floor((start ?? 0) / 1440);

@@ -77,6 +77,9 @@ export const blockKinds: Readonly<Record<string, BlockKind>> = {
 export const kindOf = (type: string): BlockKind | undefined =>
   Object.hasOwn(blockKinds, type) ? blockKinds[type] : undefined;
 
+/** Whoever is no member any more keeps such blocks, but others don't see them. */
+export const isForMembers = (type: string): boolean => kindOf(type)?.member === true;
+
 /** Types of one picture, which a block of theirs never is without. */
 export const singlePictureTypes: readonly string[] = ['image', 'image_split'];
 
@@ -139,7 +142,7 @@ export function describeCatalogue(): Json {
     items: typesWith(({ group }) => group === label).map((type) => ({
       type,
       label: blockKinds[type]?.label,
-      member: blockKinds[type]?.member === true,
+      member: isForMembers(type),
     })),
   }));
   // A notice is no type of its own: a text comes of it.

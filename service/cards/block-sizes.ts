@@ -1,3 +1,4 @@
+import { leadOf, statesIn } from '../../src/card/model/open-days.ts';
 import type { Json } from '../core/area.ts';
 import { textOf } from '../core/values.ts';
 import { runsText } from './block-lines.ts';
@@ -71,12 +72,16 @@ function scheduleSize({ config }: ShownBlock, { width, box: [high, wide] }: Bloc
   return { around: gap + high + 24, entries };
 }
 
+const weekdaysHeight = 18;
+const legendHeight = 21;
+
 function monthsSize({ config }: ShownBlock, { width, box: [high, wide] }: BlockLook): Size {
   const week = ((width - wide) / 7) * 0.8;
-  const entries = listOf(config.cal).map(({ lead, cells }) => {
-    return 35 + Math.ceil((numberOf(lead, 0) + listOf(cells).length) / 7) * week;
+  const months = listOf(config.cal);
+  const entries = months.map((month) => {
+    return 35 + weekdaysHeight + Math.ceil((leadOf(month) + listOf(month.cells).length) / 7) * week;
   });
-  return { around: gap + high, entries };
+  return { around: gap + high + (statesIn(months).length > 0 ? legendHeight : 0), entries };
 }
 
 /** Pictures in rows, with their words under them. */
@@ -135,13 +140,11 @@ export function sizeOf(block: ShownBlock, look: BlockLook): Size {
     }
     case 'image_slider':
       return whole(width * 0.75 + 12);
-    case 'image_row3': {
-      const columns = numberOf(config.columns, 3);
-      const shown = images.slice(0, columns);
-      return whole(sum(rowHeights(shown, shown.length, width, shapeOfRow(config))));
-    }
+    case 'image_row3':
     case 'product': {
-      const rows = rowHeights(images, numberOf(config.columns, 2), width, shapeOfRow(config));
+      // Fewer than have room in a row share its width.
+      const columns = Math.min(numberOf(config.columns, 3), images.length);
+      const rows = rowHeights(images, columns, width, shapeOfRow(config));
       return whole(sum(rows) + 12 * (rows.length - 1));
     }
     case 'image_grid': {

@@ -1,7 +1,7 @@
 import { trimmed } from '../core/values.ts';
 import { linkAddressOf, openAddressIn } from './addresses.ts';
 import { appearancesOf } from './appearances.ts';
-import { kindOf } from './block-catalogue.ts';
+import { isForMembers, kindOf } from './block-catalogue.ts';
 import { type CardPicture, reviewOf, type SavedBlock } from './saved-card.ts';
 import { platformOf } from './shown-blocks.ts';
 
@@ -33,7 +33,7 @@ export function statusOf(block: SavedBlock, { now, today, isMember, isAvailable 
     review_status:
       reviews.find((one) => one === 'rejected') ?? reviews.find((one) => one === 'pending') ?? '',
     url_blocked: isBlocked(block),
-    member_hidden: !isMember && kindOf(type)?.member === true,
+    member_hidden: !isMember && isForMembers(type),
     schedule_state: hasEnded(block, today) ? 'ended' : '',
     unavailable: kindOf(type)?.slots === 1 && !pictures.some(isAvailable),
   };

@@ -5,20 +5,16 @@ import { drawInTurn, shownTypeOf } from '../core/picture-files.ts';
 import { drawSize } from '../works/uploaded-picture.ts';
 import type { Work } from '../works/work.ts';
 import type { WorkBook } from '../works/work-book.ts';
+import { type Ground, groundOf } from './grounds.ts';
 import type { CardPicture } from './saved-card.ts';
-
-/** How what lies behind texts treats them. */
-export interface Ground {
-  /** They have to be light. */
-  readonly isDark: boolean;
-  /** How much it has to be covered, from 0 to 1, for them to be read everywhere on it. */
-  readonly veil: number;
-}
 
 export interface PictureTraits extends Ground {
   /** Its width by its height. */
   readonly ratio: number;
 }
+
+/** Of a work. What was uploaded for the card has only one. */
+export type CardPictureSize = 'standard' | 'high';
 
 /** Everywhere that pictures of cards are named: on them, in earlier versions, and in what can be put back. */
 const sections = ['cards', 'card-versions', 'card-styles'];
@@ -34,20 +30,6 @@ function picturesIn(value: unknown, key = ''): CardPicture[] {
 
 /** A phone shows this part of a picture behind a card; fine enough for lit windows at night. */
 const seen = { width: 100, height: 200, fit: 'cover' } as const;
-
-/** Light texts are read on greys up to the first, dark ones from the second on. */
-const [lightest, darkest] = [115, 150];
-/** Under more nothing would be left of the picture. */
-const mostVeil = 0.6;
-
-function groundOf(greys: Uint8Array): Ground {
-  const sorted = greys.toSorted();
-  /** A few spots are small enough to be read over. */
-  const at = (share: number) => sorted[Math.floor((sorted.length - 1) * share)]!;
-  const isDark = greys.reduce((sum, grey) => sum + grey, 0) < darkest * greys.length;
-  const needed = isDark ? 1 - lightest / at(0.98) : 1 - (255 - darkest) / (255 - at(0.02));
-  return { isDark, veil: Math.min(Math.max(needed, 0), mostVeil) };
-}
 
 export async function readTraits(source: Uint8Array | string): Promise<PictureTraits> {
   const picture = sharp(source);
@@ -83,10 +65,13 @@ export class CardFiles {
     return !('image_id' in picture) || this.workOf(picture) !== undefined;
   }
 
-  async bytesOf(picture: CardPicture): Promise<{ type: string; content: Uint8Array | StoredFile }> {
+  async bytesOf(
+    picture: CardPicture,
+    size: CardPictureSize = 'standard',
+  ): Promise<{ type: string; content: Uint8Array | StoredFile }> {
     const { store } = this.#context;
     const work = this.workOf(picture);
-    const drawn = work && (await drawSize(store, work.picture, 'standard'));
+    const drawn = work && (await drawSize(store, work.picture, size));
     if (drawn) return drawn;
     const content = 'file' in picture ? store.findFile(picture.file) : undefined;
     const type = 'file' in picture ? shownTypeOf(picture.file) : undefined;

@@ -9,7 +9,6 @@ import { textOf } from '../core/values.ts';
 import { OpenPictures } from '../works/open-pictures.ts';
 import { codeOf } from './card-book.ts';
 import { drawLong } from './long-picture.ts';
-import type { CardPicture } from './saved-card.ts';
 import type { CardDesk } from './shown-card.ts';
 
 const middle = pictureWidth / 2;
@@ -62,9 +61,6 @@ export function cardPictureRoutes(desk: CardDesk): Route[] {
   };
   const pictures = new OpenPictures(desk.context);
   const readAt = (address: unknown) => async () => (await pictures.at(textOf(address)))?.content;
-  // One that has been withdrawn leaves its place empty.
-  const read = (picture: CardPicture) => async () =>
-    (await desk.files.bytesOf(picture).catch(() => undefined))?.content;
 
   const drawLongOf = ({ query, userId }: Call) => {
     const owner = desk.book.ownerById(userId);
@@ -74,7 +70,7 @@ export function cardPictureRoutes(desk: CardDesk): Route[] {
       .filter(({ type }) => wanted.includes(type))
       .map((shown) => {
         const works = asJsonMapList(shown.config.works).map(({ thumb_url }) => readAt(thumb_url));
-        return { shown, photos: works.length > 0 ? works : picturesOf(shown).map(read) };
+        return { shown, photos: works.length > 0 ? works : picturesOf(shown) };
       });
     const avatar = owner.avatarUrl ? readAt(owner.avatarUrl) : undefined;
     return drawLong({ card, blocks, avatar, address: drawn(owner).address });

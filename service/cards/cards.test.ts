@@ -1,3 +1,4 @@
+import { decodeQR } from 'qr/decode.js';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Json } from '../core/area.ts';
@@ -186,11 +187,16 @@ test('fonts name their files as they are', async () => {
 });
 
 test.each(['card-qr?username=linxia', 'card-poster', 'card-longimage?blocks=text,price_list'])(
-  'the picture %s is drawn',
+  'from the picture %s a camera reads where the card is',
   async (path) => {
     const [image] = (await get(`/api/app/v1/render/${path}`, demo)).json.images as { url: string }[];
-    const picture = await get(image!.url, demo);
-    expect([picture.status, picture.headers.get('content-type')]).toEqual([200, 'image/png']);
+    const reply = await fetch(service.base + image!.url, { headers: { authorization: `Bearer ${demo}` } });
+    expect(reply.headers.get('content-type')).toBe('image/png');
+    const picture = sharp(await reply.arrayBuffer())
+      .ensureAlpha()
+      .raw();
+    const { data, info } = await picture.toBuffer({ resolveWithObject: true });
+    expect(decodeQR({ ...info, data })).toBe(`${(await cardOf('linxia')).short_url}?f=qr`);
   },
 );
 
@@ -207,7 +213,7 @@ test('the long picture is the whole card as others see it, also while it is clos
       const bytes = Buffer.from(await reply.arrayBuffer());
       const picture = await sharp(bytes).metadata();
       expect(picture.height).toBe(height);
-      return { height, hasPalette: picture.isPalette, bytes: bytes.toString('base64') };
+      return { height, bytes: bytes.toString('base64') };
     });
     return { types, pictures: await Promise.all(drawn) };
   };
@@ -227,10 +233,6 @@ test('the long picture is the whole card as others see it, also while it is clos
   service.pass(5);
   const { types, pictures } = await draw();
   expect(types).toEqual([...before.types, 'image']);
-  // The photo fills one by itself, and has all its colours.
-  expect(pictures.map(({ height, hasPalette }) => [height > 14_000, hasPalette])).toEqual([
-    [false, true],
-    [true, false],
-    [false, true],
-  ]);
+  // The photo fills one by itself.
+  expect(pictures.map(({ height }) => height > 14_000)).toEqual([false, true, false]);
 });

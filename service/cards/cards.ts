@@ -65,9 +65,11 @@ export const createCards: CreateArea = (context) => {
     const owner = book.ownerOf(call.params.name ?? '');
     const { pictures } = desk.blockOf(owner, call.userId, wholeOf(call.params.id) ?? 0);
     const { index = '0' } = call.params;
+    // The only picture of a block fills the card's width.
+    const isLarge = call.params.index === undefined || call.query.get('size') === 'high';
     const picture = pictures.find((one) => one.id === index) ?? pictures[wholeOf(index) ?? -1];
     if (!picture || !desk.isOpen(picture, owner.id === call.userId)) throw notFound('图片不存在。');
-    const { content, type } = await desk.files.bytesOf(picture);
+    const { content, type } = await desk.files.bytesOf(picture, isLarge ? 'high' : 'standard');
     return fileReply(call, content, type);
   };
 

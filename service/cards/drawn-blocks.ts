@@ -1,3 +1,4 @@
+import { dayStateOf, leadOf, statesIn, weekdaysOver } from '../../src/card/model/open-days.ts';
 import { asJsonMapList, textOrEmpty } from '../../src/net/json.ts';
 import { parseHexColor } from '../../src/ui/look/colours.ts';
 import type { Json } from '../core/area.ts';
@@ -148,31 +149,41 @@ function drawSchedule(block: DrawnBlock): Section[] {
   return boxed(spaced(rows, 20));
 }
 
-const dayColours: Readonly<Record<string, string>> = {
-  open: '#34C08B',
-  few: '#F2B33D',
-  full: '#E5677A',
-  rest: '#B8B3C2',
-};
+/** So much of its colour a day has. */
+const shaded = (...elements: readonly string[]): string => `<g opacity="0.28">${elements.join('')}</g>`;
+
+function drawLegend(months: readonly Json[]): Row[] {
+  const elements = statesIn(months).flatMap(({ name, colour }, index) => [
+    shaded(box(index * 150, 6, 36, 36, colour, 10)),
+    text(index * 150 + 50, 36, name, noteLook),
+  ]);
+  return elements.length > 0 ? [{ height: 64, elements }] : [];
+}
 
 function drawMonths({ shown: { config } }: DrawnBlock): Section[] {
   const [wide, high] = [boxedWidth / 7, 96];
-  const rows = asJsonMapList(config.cal).map(({ label, lead, cells }) => {
-    const first = numberOf(lead, 0);
-    const days = asJsonMapList(cells);
-    const elements = days.flatMap(({ key, d, past }, index) => {
+  const months = asJsonMapList(config.cal);
+  const rows = months.map((month) => {
+    const first = leadOf(month);
+    const days = asJsonMapList(month.cells);
+    const names = weekdaysOver(month).map((name, column) =>
+      text((column + 0.5) * wide, 36, name, { ...noteLook, anchor: 'middle' }),
+    );
+    const elements = days.flatMap((day, index) => {
       const [x, y] = [((first + index) % 7) * wide, Math.floor((first + index) / 7) * high];
-      const colour = dayColours[textOrEmpty(key)];
-      const look = { size: 34, color: past === true ? muted : ink, anchor: 'middle' } as const;
-      const place = colour
-        ? [`<g opacity="0.28">${box(x + 16, y + 8, wide - 32, high - 16, colour, 18)}</g>`]
-        : [];
-      return [...place, text(x + wide / 2, y + 60, textOrEmpty(d), look)];
+      const state = dayStateOf(day);
+      const look = { size: 34, color: day.past === true ? muted : ink, anchor: 'middle' } as const;
+      const place = state ? [shaded(box(x + 16, y + 8, wide - 32, high - 16, state.colour, 18))] : [];
+      return [...place, text(x + wide / 2, y + 60, textOrEmpty(day.d), look)];
     });
     const height = Math.ceil((first + days.length) / 7) * high;
-    return stacked([...title(textOrEmpty(label)), { height, elements }]);
+    return stacked([
+      ...title(textOrEmpty(month.label)),
+      { height: names.length > 0 ? 52 : 0, elements: names },
+      { height, elements },
+    ]);
   });
-  return boxed(rows);
+  return boxed([...drawLegend(months), ...rows]);
 }
 
 function drawQuestions(block: DrawnBlock): Section[] {
@@ -207,8 +218,6 @@ export function drawPhoto(read: Photo | undefined, width: number, height: number
 
 interface GridLook {
   readonly columns: number;
-  /** Only the first ones are shown. */
-  readonly rows?: number;
   readonly gap: number;
   /** The height of a cell by its width. */
   readonly shape?: number;
@@ -221,7 +230,7 @@ interface GridLook {
 function drawGrid(
   items: readonly Json[],
   photos: readonly Photo[],
-  { columns, rows: most, gap, shape = 1, radius, color }: GridLook,
+  { columns, gap, shape = 1, radius, color }: GridLook,
 ): Row[] {
   const width = (fullWidth - (columns - 1) * gap) / columns;
   const cells = items.map(({ kind, accent, caption, price }, index) => {
@@ -242,7 +251,7 @@ function drawGrid(
     const inRow = cells.slice(row * columns, (row + 1) * columns);
     return overlaid(...inRow.map((cell, at) => [at * (width + gap), cell] as const));
   });
-  return spaced(rows.slice(0, most), gap);
+  return spaced(rows, gap);
 }
 
 const onGround = (rows: readonly Row[]): Section[] => [{ rows }];
@@ -271,6 +280,14 @@ const drawPictures =
     const radius = radiusOf(config) / 2;
     return onGround(drawGrid(items, photos, { ...grid, radius, color: hasWords ? ink : undefined }));
   };
+
+/** Fewer than have room in a row share its width. */
+const drawRows = drawPictures((config, count) => ({
+  columns: Math.min(columnsOf(config, 3), count),
+  gap: 16,
+  shape: shapeOfRow(config),
+  hasWords: true,
+}));
 
 const gapOf = ({ gap }: Json): number => Math.min(numberOf(gap, 4), 20) * unit;
 
@@ -309,19 +326,8 @@ const drawers: Readonly<Record<string, (block: DrawnBlock) => Section[]>> = {
   faq: drawQuestions,
   image: drawPicture,
   image_split: drawSplit,
-  image_row3: drawPictures((config, count) => ({
-    columns: Math.min(columnsOf(config, 3), count),
-    rows: 1,
-    gap: 16,
-    shape: shapeOfRow(config),
-    hasWords: true,
-  })),
-  product: drawPictures((config) => ({
-    columns: columnsOf(config, 2),
-    gap: 16,
-    shape: shapeOfRow(config),
-    hasWords: true,
-  })),
+  image_row3: drawRows,
+  product: drawRows,
   image_grid: drawPictures((config) => ({ columns: columnsOf(config, 3), gap: gapOf(config) })),
   image_slider: drawPictures(() => ({ columns: 1, gap: 16, shape: 3 / 4 })),
   works_wall: drawPictures((config) => ({ columns: 4, gap: gapOf(config) })),

@@ -109,15 +109,3 @@ export function themeOf({ layout, background: { kind, theme } }: CardPageSetting
   const own = cardLayouts.find(({ key }) => key === layout)?.theme;
   return cardThemes.find(({ id }) => id === (kind === 'follow' ? own : theme)) ?? cardThemes[0]!;
 }
-
-/** Whether texts on a gradient have to be light. */
-export function isDarkGradient({ stops }: Json): boolean {
-  const colors = Array.isArray(stops) ? stops.map(({ color }: Json) => String(color)) : [];
-  const lights = colors.map((color) => {
-    const [red = 255, green = 255, blue = 255] = (color.match(/[\da-f]{2}/gi) ?? []).map((two) =>
-      parseInt(two, 16),
-    );
-    return 0.3 * red + 0.59 * green + 0.11 * blue;
-  });
-  return lights.reduce((sum, light) => sum + light, 0) < 128 * lights.length;
-}

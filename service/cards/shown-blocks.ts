@@ -1,3 +1,4 @@
+import { isLong } from '../../src/images/pixels/size-limit.ts';
 import { addDays, addMonths, monthStart, weekday } from '../../src/state/days.ts';
 import type { Json } from '../core/area.ts';
 import { wholeOf } from '../core/read-fields.ts';
@@ -121,7 +122,7 @@ const showWorks: Show = (block, sources) => {
     works: worksOnWall(block, sources)
       .slice(0, rows * 4)
       .map(({ id, picture }) => ({
-        thumb_url: pictureUrl(picture.id, 'thumb'),
+        thumb_url: pictureUrl(picture.id, isLong(picture) ? 'high' : 'thumb'),
         href: `/artwork/${id}`,
       })),
   };
@@ -135,15 +136,25 @@ const showPicture: Show = ({ config, pictures: [picture] }, { isAvailable, ratio
   unavailable: picture !== undefined && !isAvailable(picture),
 });
 
+/** Whether the size in which works usually stand on a card would be a blur there. */
+export function isShownLarge(block: SavedBlock, picture: CardPicture, { ratioOf }: CardSources): boolean {
+  const { block_type: type, config, pictures } = block;
+  const isWide = type === 'image_slider' || config.columns === 1 || pictures.length === 1;
+  return isWide || isLong({ width: ratioOf(picture) ?? 1, height: 1 });
+}
+
 /** The editor's texts beside each picture, with the picture itself. Its address stays when others before it go. */
-const showPictures: Show = (block, { ownerName, isAvailable, isOpen }) => {
+const showPictures: Show = (block, sources) => {
+  const { ownerName, isAvailable, isOpen } = sources;
   const texts = pictureTextsOf(block).map((one) => ({ ...one, link_url: openAddressIn(one.link_url) }));
   const images = block.pictures.flatMap((picture, index): Json[] => {
     if (!isOpen(picture)) return [];
     if ('platform' in picture)
       return [{ ...texts[index], accent: platformOf({ platform: picture.platform }).accent }];
-    const image_url = `${mediaPath(ownerName, block.block_id)}/${picture.id ?? index}`;
-    return [{ ...texts[index], image_url, unavailable: !isAvailable(picture) }];
+    const address = `${mediaPath(ownerName, block.block_id)}/${picture.id ?? index}`;
+    const large_url = 'image_id' in picture ? `${address}?size=high` : undefined;
+    const image_url = (isShownLarge(block, picture, sources) && large_url) || address;
+    return [{ ...texts[index], image_url, large_url, unavailable: !isAvailable(picture) }];
   });
   return { ...block.config, images };
 };

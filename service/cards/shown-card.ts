@@ -11,12 +11,13 @@ import { QueueBook } from '../queues/queue-book.ts';
 import { pictureUrl } from '../samples/pictures.ts';
 import { Follows } from '../works/follows.ts';
 import { WorkBook } from '../works/work-book.ts';
-import { kindOf } from './block-catalogue.ts';
+import { isForMembers, kindOf } from './block-catalogue.ts';
 import { statusOf } from './block-status.ts';
 import { CardBook, codeOf } from './card-book.ts';
-import { CardFiles, type Ground } from './card-files.ts';
+import { CardFiles, type CardPictureSize } from './card-files.ts';
 import { CardHistory } from './card-history.ts';
-import { cardLayouts, isDarkGradient, themeOf } from './looks.ts';
+import { type Ground, groundOfGradient, painted, unknownFilm, veilOf } from './grounds.ts';
+import { cardLayouts, themeOf } from './looks.ts';
 import { freeStyle } from './member-looks.ts';
 import { paginate } from './pagination.ts';
 import {
@@ -28,23 +29,17 @@ import {
   type SavedCard,
   visibleBlocks,
 } from './saved-card.ts';
-import { type CardSources, hasContent, isSocial, type ShownBlock, showBlock } from './shown-blocks.ts';
+import {
+  type CardSources,
+  hasContent,
+  isShownLarge,
+  isSocial,
+  type ShownBlock,
+  showBlock,
+} from './shown-blocks.ts';
 
 /** Who calls without a session. */
 const nobody = 0;
-
-/** What the app paints itself. The lights of the first are bright where they lie over each other. */
-const painted: Readonly<Record<string, Ground>> = {
-  flow: { isDark: true, veil: 0.2 },
-  stars: { isDark: true, veil: 0 },
-};
-/** Its ground is dark; what plays on it may be anything. */
-const unknownFilm: Ground = { isDark: true, veil: 0.5 };
-
-const veilOf = ({ isDark, veil }: Ground): string =>
-  `${isDark ? '#000000' : '#FFFFFF'}${Math.round(veil * 255)
-    .toString(16)
-    .padStart(2, '0')}`;
 
 const avatarSizes: Readonly<Record<string, number>> = { s: 64, m: 84, l: 104 };
 const disclaimer = '约拍前请先确认档期与价格。双方自行约定，Tavlo 不参与交易。';
@@ -95,11 +90,11 @@ export class CardDesk {
   }
 
   /** Where a picture lies that is no part of a block; empty when it can't be shown. */
-  #urlOf(picture: CardPicture | undefined, isOwner: boolean): string {
+  #urlOf(picture: CardPicture | undefined, isOwner: boolean, size: CardPictureSize = 'standard'): string {
     if (!picture || !this.isOpen(picture, isOwner)) return '';
     if ('file' in picture) return openAddress(picture.file);
     const work = this.files.workOf(picture);
-    return work ? pictureUrl(work.picture.id) : '';
+    return work ? pictureUrl(work.picture.id, size) : '';
   }
 
   #statusOf(block: SavedBlock, owner: Account, { today, isAvailable }: CardSources) {
@@ -157,11 +152,19 @@ export class CardDesk {
     };
   }
 
-  /** The card as everybody else sees it, also while it is closed to them, and the pictures in each of its blocks. */
+  /** The card as everybody else sees it, also while it is closed to them, and what reads the pictures in each block. */
   describeForOthers(owner: Account) {
     const saved = this.book.of(owner.id);
     const sources = this.#sources(owner, nobody);
-    const picturesOf = ({ id }: ShownBlock) => blockById(saved, id)?.pictures.filter(sources.isOpen) ?? [];
+    const picturesOf = ({ id }: ShownBlock) => {
+      const block = blockById(saved, id);
+      const open = block?.pictures.filter(sources.isOpen) ?? [];
+      return open.map((picture) => async () => {
+        const size = isShownLarge(block!, picture, sources) ? 'high' : 'standard';
+        // One that has been withdrawn leaves its place empty.
+        return (await this.files.bytesOf(picture, size).catch(() => undefined))?.content;
+      });
+    };
     return { card: this.describe(owner, nobody, saved), picturesOf };
   }
 
@@ -169,16 +172,18 @@ export class CardDesk {
     const card = this.#shownStyle(owner, saved);
     const { page, looks } = card;
     const sources = this.#sources(owner, userId);
-    const pictures = sources.works.map(({ picture }) => pictureUrl(picture.id));
     const shown = this.#publicBlocks(card, owner, sources).map((block) => ({
       block,
       shown: showBlock(block, sources),
     }));
     const blocks = shown.filter(({ block }) => !isSocial(block)).map((one) => one.shown);
     const isOwner = owner.id === userId;
+    const works = sources.works.slice(0, 3).map(({ id }) => ({ image_id: id }));
     // Whoever has published nothing yet is known by what the card itself shows.
-    const onCard = shown.flatMap(({ block }) => block.pictures.map((one) => this.#urlOf(one, isOwner)));
-    const covers = pictures.length > 0 ? pictures : onCard.filter(Boolean);
+    const onCard = works.length > 0 ? works : shown.flatMap(({ block }) => block.pictures);
+    const covers = onCard.filter((one) => this.#urlOf(one, isOwner) !== '').slice(0, 3);
+    // In most looks they share the card's width.
+    const coverSize = page.layout === 'magazine' || covers.length === 1 ? 'high' : 'standard';
     const layout = cardLayouts.find(({ key }) => key === page.layout);
     return {
       is_owner: isOwner,
@@ -197,12 +202,14 @@ export class CardDesk {
         headline: page.headline,
         bio: page.bio,
         member_badge: this.members.isMember(owner.id),
-        cover_images: covers.slice(0, 3),
+        cover_images: covers.map((one) => this.#urlOf(one, isOwner, coverSize)),
       },
       theme: this.#describeTheme(card, isOwner),
       layout: { key: page.layout, ...(layout?.paging && { mode: 'paged', ...layout.paging }) },
       ...(layout?.paging && { pagination: { pages: paginate(blocks, page.layout) } }),
-      ...(page.layout === 'polaroid' && { polaroid_works: pictures.slice(0, 2) }),
+      ...(page.layout === 'polaroid' && {
+        polaroid_works: works.slice(0, 2).map((one) => this.#urlOf(one, isOwner)),
+      }),
       intro: this.#describeIntro(card),
       socials: shown.filter(({ block }) => isSocial(block)).map((one) => one.shown),
       blocks,
@@ -214,16 +221,17 @@ export class CardDesk {
     const theme = themeOf(page);
     const { gradient } = (page.page_style.background ?? {}) as { gradient?: Json };
     const own = kind === 'gradient' ? gradient : undefined;
-    const url = kind === 'image' ? this.#urlOf(picture, isOwner) : '';
+    const url = kind === 'image' ? this.#urlOf(picture, isOwner, 'high') : '';
     const cover = this.#coverOf(looks, url ? picture : undefined);
-    const veil = cover && cover.veil > 0 ? veilOf(cover) : '';
+    const ground = cover ?? (own && groundOfGradient(own, page.text_color));
+    const veil = ground ? veilOf(ground) : '';
     const isMoving = looks.motion_bg !== '';
     const layers = own
       ? [{ type: 'linear', ...own }]
       : [...theme.layers, ...(url ? [{ type: 'image', url, fit: 'cover', x: 50, y: 50 }] : [])];
     if (veil && !isMoving) layers.push({ type: 'solid', color: veil });
     return {
-      dark: cover?.isDark ?? (own ? isDarkGradient(own) : theme.dark),
+      dark: ground?.isDark ?? theme.dark,
       // It was chosen for a theme or a gradient.
       text_color: cover ? '' : page.text_color,
       card_opacity: page.card_opacity,
@@ -259,16 +267,26 @@ export class CardDesk {
     }
     if (type !== 'photo') return type === 'layout' ? { type } : {};
     const work = this.files.workOf({ image_id: looks.intro_image_id });
-    return { type, src: work ? pictureUrl(work.picture.id) : '', fit: 'cover', x: 50, y: 50, duration };
+    return {
+      type,
+      src: work ? pictureUrl(work.picture.id, 'high') : '',
+      fit: 'cover',
+      x: 50,
+      y: 50,
+      duration,
+    };
   }
 
   /** The block with that id, as far as the caller may see it: owners see hidden and earlier ones too. */
   blockOf(owner: Account, userId: number, id: number): SavedBlock {
-    const isOwner = owner.id === userId;
     const block = blockById(this.open(owner, userId), id);
-    const found = isOwner ? (block ?? this.history.blockOf(userId, id)) : block?.enabled && block;
-    if (!found) throw notFound();
-    return found;
+    if (owner.id === userId) {
+      const own = block ?? this.history.blockOf(userId, id);
+      if (own) return own;
+    } else if (block?.enabled && (this.members.isMember(owner.id) || !isForMembers(block.block_type))) {
+      return block;
+    }
+    throw notFound();
   }
 }
 

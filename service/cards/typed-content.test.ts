@@ -136,6 +136,19 @@ test.each([
   expect(await calendarOf(`block=${id}`)).toEqual(start && [start]);
 });
 
+test.each([
+  ['1月30日（取消）', '漫展', '漫展（取消）'],
+  ['1月30日 周六，下午场', '漫展', '漫展（下午场）'],
+  ['（待定）2027.1.30', '', '待定'],
+  ['1月30日（周六）', '漫展', '漫展'],
+  ['20270130', '漫展', '漫展'],
+])('what "%s" says beside the day stands with the event', async (date, event, said) => {
+  const id = await add('schedule', { items: [{ date, event, venue: '一号馆' }] });
+  expect((await shown(id))!.config.items).toMatchObject([{ date: '2027-01-30', event: said }]);
+  const { text } = await service.call('GET', `/u/linxia/schedule.ics?block=${id}`);
+  expect(text).toContain(`SUMMARY:${said}\r\n`);
+});
+
 test('the ledger has appearances as they were meant, and no title breaks a line of a calendar file', async () => {
   const id = await add('schedule', { items: [{ date: '3月7日', time: '9：30', event: '春展\r第一天' }] });
   const path = '/api/bookings/calendar?start=2027-03-01&end=2027-03-31';
@@ -147,6 +160,20 @@ test('the ledger has appearances as they were meant, and no title breaks a line 
   });
   const { text } = await service.call('GET', `/u/linxia/schedule.ics?block=${id}`);
   expect(text).toContain('SUMMARY:春展 第一天\r\n');
+
+  // It is there on each of its days, also when the last one changes.
+  const listed = async (start: string) => {
+    const path = `/api/bookings/calendar?start=${start}&end=2027-03-31`;
+    const entries = (await service.call('GET', path, { token })).json.schedule as Json[];
+    return entries.find((entry) => entry.id === `${id}-0`)?.end_date;
+  };
+  for (const [end_date, last] of [
+    ['8日', '2027-03-08'],
+    ['9日', '2027-03-09'],
+  ]) {
+    await send(`/${id}`, { config: { items: [{ date: '3月7日', end_date, event: '春展' }] } });
+    expect(await listed('2027-03-08')).toBe(last);
+  }
 });
 
 test('prices of the card that name one amount become presets, all others are counted', async () => {

@@ -2,11 +2,16 @@ import { existsSync, readdirSync, readFileSync, renameSync, writeFileSync } from
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import { cacheFolder } from './cache-folder.ts';
+import { escapeMarkup } from './escape-markup.ts';
 
-// Pictures carry Chinese text on every machine, whatever fonts it has. The drawing library finds fonts by
-// folder and reads no packed ones, so the project's own font is unpacked once, beside the packages.
+// Pictures carry Chinese text and emoji on every machine, whatever fonts it has. The drawing library finds fonts by
+// folder and reads no packed ones, so the project's own fonts are unpacked once, beside the packages.
 
 export const drawingFont = 'Noto Sans SC Variable';
+
+/** A text as it stands in a drawing. Without colours the shade of a skin would be a sign of its own. */
+export const drawnText = (content: string): string =>
+  escapeMarkup(content.replace(/\p{Emoji_Modifier}/gu, ''));
 
 const config = (folder: string) => `<?xml version="1.0"?>
 <!DOCTYPE fontconfig SYSTEM "urn:fontconfig:fonts.dtd">
@@ -26,17 +31,28 @@ export function prepareDrawingFonts(): Promise<void> {
   return ready;
 }
 
+/** The files of each package that are needed. Emoji are black and white: of coloured ones nothing is drawn. */
+const packages = [
+  ['@fontsource-variable/noto-sans-sc', /-wght-normal\.woff2$/],
+  ['@fontsource/noto-emoji', /-(?:500|700)-normal\.woff2$/],
+  ['@fontsource/noto-sans-symbols-2', /-symbols-400-normal\.woff2$/],
+] as const;
+
 async function unpackFonts(): Promise<void> {
   const require = createRequire(import.meta.url);
-  const packageFile = require.resolve('@fontsource-variable/noto-sans-sc/package.json');
-  const { version } = JSON.parse(readFileSync(packageFile, 'utf8')) as { version: string };
-  const folder = cacheFolder(`drawing-font-${version}`);
+  const found = packages.map(([name, wanted]) => {
+    const packageFile = require.resolve(`${name}/package.json`);
+    const { version } = JSON.parse(readFileSync(packageFile, 'utf8')) as { version: string };
+    return { packed: join(dirname(packageFile), 'files'), wanted, version };
+  });
+  const folder = cacheFolder(`drawing-fonts-${found.map(({ version }) => version).join('-')}`);
   const file = join(folder, 'fonts.conf');
   if (!existsSync(file)) {
     const { decompress } = (await import('wawoff2')).default;
-    const packed = join(dirname(packageFile), 'files');
-    for (const name of readdirSync(packed).filter((one) => one.endsWith('-wght-normal.woff2'))) {
-      writeFileSync(join(folder, `${name}.ttf`), await decompress(readFileSync(join(packed, name))));
+    for (const { packed, wanted } of found) {
+      for (const name of readdirSync(packed).filter((one) => wanted.test(one))) {
+        writeFileSync(join(folder, `${name}.ttf`), await decompress(readFileSync(join(packed, name))));
+      }
     }
     // Last of all: a folder with it is complete.
     writeFileSync(`${file}.new`, config(folder));

@@ -1,5 +1,6 @@
+import sharp from 'sharp';
 import { expect, test } from 'vitest';
-import { text, toPng, wrap } from './drawing.ts';
+import { box, text, toPng, wrap } from './drawing.ts';
 
 test("pictures are drawn with the project's own font, whatever the machine has", async () => {
   const draw = async (weight: number) => {
@@ -11,6 +12,27 @@ test("pictures are drawn with the project's own font, whatever the machine has",
   expect(new Set(await Promise.all(weights.map(draw))).size).toBe(weights.length);
 });
 
+test('emoji and signs are drawn on every machine, with no box for the shade of a skin', async () => {
+  const darkAt = async (content: string, left: number, width = 8) => {
+    const picture = await toPng({ height: 100, elements: [text(0, 80, content, { size: 80 })] });
+    const part = await sharp(picture).extract({ left, top: 58, width, height: 8 }).toBuffer();
+    return 255 - (await sharp(part).stats()).channels[0]!.mean;
+  };
+  // Both are full in their middle, where a box with a number in it is not.
+  expect(await darkAt('📷', 47)).toBeGreaterThan(200);
+  expect(await darkAt('✦', 30)).toBeGreaterThan(200);
+  expect(await darkAt('👍🏽', 110, 100)).toBe(0);
+});
+
+test('a gradient keeps all its colours', async () => {
+  const stops = '<stop stop-color="#FDE2E4"/><stop offset="1" stop-color="#2A2150"/>';
+  const gradient = `<linearGradient id="a" y2="1">${stops}</linearGradient>`;
+  const picture = await toPng({ height: 400, elements: [gradient, box(0, 0, 1080, 400, 'url(#a)')] });
+  const { data } = await sharp(picture).raw().toBuffer({ resolveWithObject: true });
+  const colours = new Set(Array.from({ length: data.length / 3 }, (_, at) => data.readUIntBE(at * 3, 3)));
+  expect(colours.size).toBeGreaterThan(256);
+});
+
 test('lines end between words, and begin with no mark', () => {
   const cases: [string, string[]][] = [
     ['一二三四五。六', ['一二三四五。', '六']],
@@ -18,6 +40,7 @@ test('lines end between words, and begin with no mark', () => {
     ['一二三四（五六', ['一二三四', '（五六']],
     ['https://tavlo.test', ['https://t', 'avlo.test']],
     ['一\n\n二', ['一', '', '二']],
+    ['一二三四👩‍👩‍👧🇨🇳', ['一二三四', '👩‍👩‍👧🇨🇳']],
   ];
   for (const [content, lines] of cases) expect(wrap(content, 5)).toEqual(lines);
 });

@@ -1,8 +1,7 @@
 import sharp, { type OverlayOptions } from 'sharp';
 import { encode } from 'uqr';
 import type { StoredFile } from './area.ts';
-import { drawingFont, prepareDrawingFonts } from './drawing-fonts.ts';
-import { escapeMarkup } from './escape-markup.ts';
+import { drawingFont, drawnText, prepareDrawingFonts } from './drawing-fonts.ts';
 import { drawInTurn } from './picture-files.ts';
 
 export const ink = '#24212A';
@@ -41,7 +40,7 @@ interface TextLook {
 /** One line of text, its foot at y. */
 export function text(x: number, y: number, content: string, look: TextLook): string {
   const { size, color = ink, weight = 500, anchor = 'start' } = look;
-  return `<text x="${x}" y="${y}" font-size="${size}" font-weight="${weight}" fill="${color}" text-anchor="${anchor}">${escapeMarkup(content)}</text>`;
+  return `<text x="${x}" y="${y}" font-size="${size}" font-weight="${weight}" fill="${color}" text-anchor="${anchor}">${drawnText(content)}</text>`;
 }
 
 export const box = (x: number, y: number, width: number, height: number, fill: string, radius = 0): string =>
@@ -58,12 +57,16 @@ export function drawCode(x: number, y: number, size: number, address: string): s
   );
 }
 
-/** In Chinese characters; Latin ones count half. */
-const widthOf = (character: string) => ((character.codePointAt(0) ?? 0) < 0x2e80 ? 0.55 : 1);
+/** What makes one sign of several, or another one of the sign before it. */
+const joining = /[\p{M}\p{Emoji_Modifier}\u200d]/u;
+/** In Chinese characters; Latin ones count half, emoji and other signs don't. */
+const widthOf = (character: string) =>
+  joining.test(character) ? 0 : (character.codePointAt(0) ?? 0) < 0x2600 ? 0.55 : 1;
 const roomOf = (words: string) => [...words].reduce((sum, character) => sum + widthOf(character), 0);
 
 /** What no line breaks: a word, or a character with the marks around it. */
-const pieces = /[（《「“]*(?:[\p{Script=Latin}\d@.:/%+_-]+|.)[，。、；：！？）》」”…]*/gu;
+const pieces =
+  /[（《「“]*(?:[\p{Script=Latin}\d@.:/%+_-]+|\p{Regional_Indicator}{2}|.(?:[\p{M}\p{Emoji_Modifier}]|\u200d.)*)[，。、；：！？）》」”…]*/gu;
 const lastMark = /[，。、；：！？）》」”]$/u;
 
 /** The lines of a text that may be as wide as that many Chinese characters; a mark at the end may hang out. */
@@ -122,8 +125,6 @@ export async function toPng({ height, elements, photos = [] }: Drawing): Promise
   await prepareDrawingFonts();
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${pictureWidth}" height="${height}" font-family="${fonts}">${box(0, 0, pictureWidth, height, '#fff')}${elements.join('')}</svg>`;
   const placed = await Promise.all(photos.map(develop));
-  // Photos have more colours than a palette holds.
-  const kind = placed.flat().length > 0 ? { compressionLevel: 6 } : { palette: true, effort: 1 };
-  const drawn = sharp(Buffer.from(svg)).composite(placed.flat()).png(kind);
+  const drawn = sharp(Buffer.from(svg)).composite(placed.flat()).png({ compressionLevel: 6 });
   return drawInTurn(pictureWidth * height, () => drawn.toBuffer());
 }

@@ -15,14 +15,46 @@ const element = (id: string, content: Buffer, size = content.length): Buffer =>
 const place = '+30.25+120.16/';
 const pictures = `udta ${'P'.repeat(20)}`;
 const media = box('mdat', pictures);
-const track = box('trak', box('tkhd', 'keep'), box('udta', place));
+const numbers = (...values: readonly number[]) =>
+  Buffer.concat(values.map((value) => Buffer.from([0, 0, value >> 8, value & 255])));
+/** Its data begin at each of the places. */
+const trackOf = (id: number, kind: string, ...places: readonly number[]) => {
+  const samples = box('stbl', box('stco', numbers(0, places.length, ...places)));
+  const handler = box('hdlr', numbers(0, 0), kind);
+  return box('trak', box('tkhd', numbers(0, 0, 0, id)), box('mdia', handler, box('minf', samples)));
+};
+const track = box('trak', box('udta', place), box('mdia', box('hdlr', numbers(0, 0), 'vide', 'keep')));
+/** Pictures between places. */
+const mixed = box('mdat', place, pictures, place);
+const fragmentOf = (id: number, ...places: readonly number[]) =>
+  box('traf', box('tfhd', numbers(0, id)), ...places.map((at) => box('trun', numbers(1, 1, at))));
+/** Before the pictures in a recording, where their places count from. */
+const fragments = (start: number) =>
+  box(
+    'moof',
+    fragmentOf(1, start + place.length),
+    fragmentOf(2, start, start + place.length + pictures.length),
+  );
 const tags = element('1254c367', Buffer.from(place));
+const webTrack = (id: number, type: number) => element('ae', Buffer.from([0xd7, 0x81, id, 0x83, 0x81, type]));
+const dataOf = (id: number, content: string) =>
+  Buffer.concat([Buffer.from([0x80 | id]), Buffer.from(content)]);
 const unclosed = element('18538067', Buffer.alloc(0), 0x7f);
 const cluster = element('1f43b675', Buffer.alloc(0), 0x7f);
 
 test.each([
   ['a film', 'mp4', [box('ftyp', 'isom'), box('moov', track, box('meta', place)), media, box('uuid', place)]],
   ['one that begins with its pictures', 'mp4', [media, box('moov', box('mvhd', 'keep'), box('udta', place))]],
+  [
+    'one with a track of places',
+    'mp4',
+    [mixed, box('moov', trackOf(1, 'vide', 22), trackOf(2, 'meta', 8, 22 + pictures.length))],
+  ],
+  [
+    'a recording with such a track',
+    'mp4',
+    [box('moov', trackOf(1, 'vide'), trackOf(2, 'text')), fragments(fragments(0).length + 8), mixed],
+  ],
   [
     'a film for the web',
     'webm',
@@ -32,6 +64,18 @@ test.each([
     'a recording that ends with its tags',
     'webm',
     [unclosed, cluster, element('a3', Buffer.from(pictures)), tags],
+  ],
+  [
+    'one for the web with a track of places',
+    'webm',
+    [
+      unclosed,
+      element('1654ae6b', Buffer.concat([webTrack(1, 1), webTrack(2, 0x21)])),
+      cluster,
+      element('a3', dataOf(2, place)),
+      element('a3', dataOf(1, pictures)),
+      element('a0', element('a1', dataOf(2, place))),
+    ],
   ],
 ] as const)('%s loses its place and nothing else', (_, ending, parts) => {
   const film = Buffer.concat(parts);

@@ -24,8 +24,8 @@ export interface BodyLimits {
 }
 
 /** Each takes a place in the memory and in the folder, however small it is. */
-const mostFiles = 1000;
-const tooManyFiles = () =>
+export const mostFiles = 1000;
+export const tooManyFiles = () =>
   new Refusal(413, 'too_many_files', `一次最多上传 ${mostFiles} 个文件，请分几次上传。`);
 
 const usualLimits: BodyLimits = { text: 10 * 1024 * 1024, files: Infinity };

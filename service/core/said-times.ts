@@ -111,12 +111,22 @@ export function readTimes(text: string, calendar: Calendar): SaidTimes {
   };
 }
 
-/** A day as somebody has typed it into a field for one, where "20270307" and "2027。3。7" can be nothing else. */
-export function readDay(text: string, today: string): string | undefined {
+/** In a field for a day "20270307" and "2027。3。7" can be nothing else. */
+function takeTypedDay(text: string, today: string) {
   const typed = text.trim().replaceAll('。', '.').normalize('NFKC');
   const date = typed.replace(/^(20\d\d)(?:(\d\d)(\d\d)|[ ,、—](\d{1,2})[ ,、—](\d{1,2}))$/, '$1-$2$4-$3$5');
-  return takeDays(`日期:${plain(date)}`, { today }).day;
+  return takeDays(`日期:${plain(date)}`, { today });
 }
+
+/** A day as somebody has typed it into a field for one. */
+export const readDay = (text: string, today: string): string | undefined => takeTypedDay(text, today).day;
+
+/** What stands there beside the day: "取消" in "1月30日（取消）". */
+export const besideDay = (text: string, today: string): string =>
+  takeTypedDay(text, today)
+    .rest.replace('日期:', '')
+    .replace(new RegExp(`[${daySign}()\\[\\]【】\\s]+`, 'g'), ' ')
+    .replace(/^[\s\p{P}]+|[\s\p{P}]+$/gu, '');
 
 /** An hour as somebody has typed it into a field for one, in minutes; midnight may end the day. */
 export function readHour(text: string): number | undefined {

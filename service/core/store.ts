@@ -23,8 +23,6 @@ const { setTimeout: startTimer } = globalThis;
 
 /** What a writing has not brought to its end. */
 const unfinished = '.new';
-/** A data file that could not be read. */
-const damaged = '.damaged-';
 
 /** The names that stored files get, wherever they stand. */
 const fileNames = /[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}\.[a-z\d]+/g;
@@ -35,6 +33,15 @@ export const notSaved = () =>
 
 export const isDiskFull = (error: unknown): boolean =>
   error instanceof Error && 'code' in error && (error.code === 'ENOSPC' || error.code === 'EDQUOT');
+
+/** Removes what no data name. What can't go now goes at a later start: no save fails for it. */
+function discard(path: string): void {
+  try {
+    rmSync(path, { force: true });
+  } catch {
+    // Another program may hold it, or the disk takes nothing more.
+  }
+}
 
 /**
  * The service's data: one JSON file that survives restarts, and the uploaded files beside it.
@@ -79,13 +86,14 @@ export class Store {
   prepareFolder(): void {
     for (const folder of [this.#folder, this.#files]) accessSync(folder, modes.W_OK);
     rmSync(this.incoming, { recursive: true, force: true });
-    const names = readdirSync(this.#folder).filter((name) => name.startsWith(basename(this.#file)));
-    for (const name of names) {
-      if (name.endsWith(unfinished)) rmSync(join(this.#folder, name), { force: true });
-    }
-    // Data that were set aside still name their files, and so may those that somebody has moved elsewhere.
-    const isWhole = this.#saved.length > 0 && !names.some((name) => name.includes(damaged));
-    if (isWhole) this.#dropUnnamed();
+    const dataFile = basename(this.#file);
+    const others = readdirSync(this.#folder).filter(
+      (name) => name.startsWith('service') && name !== dataFile,
+    );
+    const isUnfinished = (name: string) => name.startsWith(dataFile) && name.endsWith(unfinished);
+    for (const name of others.filter(isUnfinished)) rmSync(join(this.#folder, name), { force: true });
+    // Data that were set aside, by the service or by hand, still name their files. So may those that are not there.
+    if (this.#saved.length > 0 && others.every(isUnfinished)) this.#dropUnnamed();
   }
 
   /** A killed run leaves files whose data it never wrote, and files that it had yet to remove. */
@@ -105,7 +113,7 @@ export class Store {
     } catch {
       // told below
     }
-    const kept = `${this.#file}${damaged}${Date.now()}`;
+    const kept = `${this.#file}.damaged-${Date.now()}`;
     renameSync(this.#file, kept);
     this.#log(`The data file could not be read. It is kept as ${kept}; the service starts with sample data.`);
     return {};
@@ -171,13 +179,13 @@ export class Store {
       if (!bytes.equals(this.#saved)) {
         await writeFile(file, bytes, { flush: true });
         await rename(file, this.#file);
-        // From here on the data stand in the file: whoever were told otherwise would enter them twice.
+        // From here on the data stand in the file: whoever was told otherwise would enter them twice.
         await flushFolder(this.#folder).catch(() => {});
       }
       this.#outdated = this.#saved;
       this.#saved = bytes;
     } catch (error) {
-      rmSync(file, { force: true });
+      discard(file);
       if (!isAwaited) return;
       this.#lose(error);
       throw notSaved();
@@ -202,7 +210,7 @@ export class Store {
   #drop(names: readonly string[]): void {
     for (const name of names) {
       this.#removed.delete(name);
-      rmSync(join(this.#files, name), { force: true });
+      discard(join(this.#files, name));
     }
   }
 
@@ -216,7 +224,7 @@ export class Store {
   async close(): Promise<void> {
     // One that is lost has said so, and a closed one has nothing more to save.
     await this.save().catch(() => {});
-    if (this.#state === 'open') this.#state = 'closed';
+    this.#state = 'closed';
   }
 
   /** Takes over a file that came with a request and gives its new name; the ending tells its type. */
@@ -235,7 +243,7 @@ export class Store {
     try {
       write(join(this.#files, name));
     } catch (error) {
-      rmSync(join(this.#files, name), { force: true });
+      discard(join(this.#files, name));
       throw error;
     }
     this.#fresh.push(name);

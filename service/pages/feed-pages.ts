@@ -2,6 +2,7 @@ import type { Account } from '../accounts/account.ts';
 import type { AccountDesk } from '../accounts/desk.ts';
 import { tagsOf } from '../catalog/tags.ts';
 import { type Handler, notFound, openGet, openPost, type Route, redirect } from '../core/area.ts';
+import { wholeOf } from '../core/read-fields.ts';
 import { trimmed } from '../core/values.ts';
 import { pictureUrl } from '../samples/pictures.ts';
 import { WorkDesk } from '../works/desk.ts';
@@ -66,11 +67,12 @@ export const feedPages = (desk: AccountDesk): Route[] => {
     const text = (query.get('q') ?? '').trim();
     const tags = tagsOf(desk.context.store);
     const fits = searchFilter(desk.context, desk.book, query, userId);
-    const place = query.get('place');
+    const wanted = query.get('place');
+    const place = placeFor(desk.context.store, wholeOf(wanted) ?? null, userId);
     const found = works.published.filter((work) => {
       const names = work.tags.map((id) => tags.find((tag) => tag.tag_id === id)?.name);
       const words = [work.title, ownerOf(work)?.displayName, ...names].join(' ').toLowerCase();
-      if (place && place !== String(work.placeId)) return false;
+      if (wanted && work.placeId !== place?.place_id) return false;
       return fits(work) && words.includes(text.toLowerCase());
     });
     const body = html`<h1>搜索</h1><form action="/search"><input type="search" name="q" value="${text}"

@@ -93,6 +93,16 @@ test('the region of an account is set where the pages name it', async () => {
   expect((await open('/settings', cookie)).text).toContain('<option value="510100" selected>');
 });
 
+test('a place that waits for review leads to works for nobody but who has proposed it', async () => {
+  const { token, cookie } = await enter('/');
+  const { library } = (await service.call('GET', '/api/places?city=330200&q=影棚', { token })).json;
+  const [place] = library as Json[];
+  expect(place?.pending).toBe(true);
+  const path = `/search?place=${place?.place_id}`;
+  expect((await open(path, cookie)).text).toContain('月下持剑');
+  expect((await open(path)).text).toContain('没有找到匹配的作品');
+});
+
 test('a work that was looked at stands in the history', async () => {
   const { cookie } = await enter('/');
   const work = '/artwork/202609180009';

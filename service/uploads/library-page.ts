@@ -2,6 +2,7 @@ import { checkGates } from '../accounts/gates.ts';
 import { type Handler, openGet, openPost, type Route } from '../core/area.ts';
 import { nextMoment } from '../core/moments.ts';
 import { readEach } from '../core/picture-files.ts';
+import { mostFiles, tooManyFiles } from '../core/read-call.ts';
 import { html } from '../pages/markup.ts';
 import { forMembers, isInApp, sitePage } from '../pages/site-page.ts';
 import { WorkDesk } from '../works/desk.ts';
@@ -13,12 +14,21 @@ import { readPhoto } from './read-photo.ts';
 
 const path = '/upload';
 
-/** The answer comes in the place of the form, so that no way back leads to an empty one. */
+/**
+ * The answer comes in the place of the form, so that no way back leads to an empty one. Refused before this page is
+ * asked, or when it could not be saved, it is no page: its words stand in the form, and the choice stays.
+ */
 const inPlace = html`<script>
 document.addEventListener('submit', async (event) => {
   event.preventDefault();
   const form = event.target;
   const [button, problem] = [form.querySelector('button'), form.querySelector('[role=alert]')];
+  const refuse = (words) => {
+    button.disabled = false;
+    button.textContent = '上传';
+    problem.textContent = words;
+  };
+  if (form.elements.files.files.length > ${mostFiles}) return refuse('${tooManyFiles().message}');
   button.disabled = true;
   button.textContent = '正在上传…';
   problem.textContent = '';
@@ -26,11 +36,10 @@ document.addEventListener('submit', async (event) => {
     const answer = await fetch(form.action, { method: 'POST', body: new FormData(form) });
     const text = await answer.text();
     if (answer.redirected) location.replace(answer.url);
+    else if (answer.headers.get('content-type').includes('json')) refuse(JSON.parse(text).message);
     else document.body.replaceWith(new DOMParser().parseFromString(text, 'text/html').body);
   } catch {
-    button.disabled = false;
-    button.textContent = '上传';
-    problem.textContent = '没有收到结果。先到私人图库看看有没有，再重新上传。';
+    refuse('没有收到结果。先到私人图库看看有没有，再重新上传。');
   }
 });
 </script>`;

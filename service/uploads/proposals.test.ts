@@ -1,3 +1,4 @@
+import { runInNewContext } from 'node:vm';
 import sharp from 'sharp';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { Json } from '../core/area.ts';
@@ -203,4 +204,30 @@ test('the page for the library keeps to the upload settings and to the gates', a
   const leaving = { password: 'tavlo-demo-2026', confirm: true };
   await call('POST', '/api/app/v1/settings/deletion', leaving);
   expect((await send()).status).toBe(403);
+});
+
+test('the page for the library keeps the choice and says why when nothing was taken', async () => {
+  const { access_token: token } = await tavlo.service.signIn('13800138009');
+  const page = await tavlo.service.call('GET', '/upload?dest=library', { token });
+  const [button, problem] = [{ disabled: false }, { textContent: '' }];
+  const files = { length: 1001 };
+  const form = {
+    elements: { files: { files } },
+    querySelector: (name: string) => (name === 'button' ? button : problem),
+  };
+  let send = async (_event: object) => {};
+  let answer = () => Promise.reject(new Error('Sent without need'));
+  const addEventListener = (_name: string, listener: typeof send) => {
+    send = listener;
+  };
+  const scope = { document: { addEventListener }, FormData: class {}, fetch: () => answer() };
+  runInNewContext(/<script>(.*?)<\/script>/s.exec(page.text)?.[1] ?? '', scope);
+  const submit = async () => {
+    await send({ target: form, preventDefault: () => {} });
+    return [problem.textContent, button.disabled];
+  };
+  expect(await submit()).toEqual(['一次最多上传 1000 个文件，请分几次上传。', false]);
+  files.length = 1000;
+  answer = async () => Response.json({ ok: false, message: '这次没有保存，请稍后再试。' }) as never;
+  expect(await submit()).toEqual(['这次没有保存，请稍后再试。', false]);
 });

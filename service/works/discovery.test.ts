@@ -41,7 +41,22 @@ test('tags that the service offers stand in its catalogue and lead to works', as
   for (const { tag_ids, cover } of topics) {
     expect(cover.tags.map((tag) => tag.tag_id)).toEqual(expect.arrayContaining(tag_ids));
   }
-  expect((await get('guest', '/api/app/v1/search/keywords?q=%20')).matched).toEqual([]);
+  await service.close();
+});
+
+test('a typed text finds tags by its words; signs and pictures do not count', async () => {
+  const { service, get } = await openWorks();
+  const find = async (text: string) => {
+    const query = new URLSearchParams({ q: text });
+    const { matched, best_tag_id } = await get('guest', `/api/app/v1/search/keywords?${query}`);
+    const tags = matched as { tag_id: number; name: string }[];
+    expect(best_tag_id).toBe(tags[0]?.tag_id ?? null);
+    return tags.map(({ name }) => name);
+  };
+  for (const text of ['嫦娥', '#嫦娥', '嫦娥🌙']) expect(await find(text)).toEqual(['嫦娥']);
+  expect(await find('拍 嫦娥，海边')).toEqual(['嫦娥', '海边']);
+  expect(await find('原创·古风')).toEqual(['原创 · 古风']);
+  for (const text of [' ', '🌙', '天王盖地虎']) expect(await find(text)).toEqual([]);
   await service.close();
 });
 

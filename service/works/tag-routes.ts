@@ -44,15 +44,30 @@ function weigh(works: readonly Work[], weightOf: (work: Work) => number): Map<nu
   return weights;
 }
 
-/** Tags that begin with the text come before those that only hold it. */
-function matching(tags: readonly Tag[], text: string): Tag[] {
-  const wanted = text.trim().toLowerCase();
-  if (!wanted) return [];
-  const rank = ({ name }: Tag) =>
-    name.toLowerCase().indexOf(wanted) + (name.toLowerCase() === wanted ? -1 : 0);
+/** The words of a text: signs and pictures don't count. */
+const wordsOf = (text: string) =>
+  text
+    .normalize('NFKC')
+    .toLowerCase()
+    .match(/[\p{L}\p{M}\p{N}]+/gu) ?? [];
+
+/** Tags that begin with the word come before those that only hold it. */
+function holding(tags: readonly Tag[], word: string): Tag[] {
   return tags
-    .filter((tag) => tag.parent_tag_id !== null && tag.name.toLowerCase().includes(wanted))
-    .sort((a, b) => rank(a) - rank(b));
+    .map((tag) => ({ tag, name: wordsOf(tag.name).join('') }))
+    .filter(({ tag, name }) => tag.parent_tag_id !== null && name.includes(word))
+    .sort((a, b) => rank(a.name, word) - rank(b.name, word))
+    .map(({ tag }) => tag);
+}
+
+const rank = (name: string, word: string) => name.indexOf(word) + (name === word ? -1 : 0);
+
+/** The tags that a text may mean. Where none holds all of it, each of its words finds its own. */
+function matching(tags: readonly Tag[], text: string): Tag[] {
+  const words = wordsOf(text);
+  if (words.length === 0) return [];
+  const found = holding(tags, words.join(''));
+  return found.length > 0 ? found : [...new Set(words.flatMap((word) => holding(tags, word).slice(0, 1)))];
 }
 
 /** Tags that people may want: liked lately, used together, or typed. */

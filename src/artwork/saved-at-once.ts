@@ -17,6 +17,10 @@ export abstract class SavedAtOnce extends FormState {
     this.work = work;
   }
 
+  get isUnsaved(): boolean {
+    return false;
+  }
+
   protected tell(text: string): void {
     batch(() => {
       this.showError('');

@@ -7,7 +7,7 @@ import { testTokens } from '../net/test-client.ts';
 import { deferred, type TestAnswer, TestPhone, type TestService } from '../platform/test-dependencies.ts';
 import { loadTags } from '../state/tag-catalogue.ts';
 import { pickGalleryImages } from '../upload/gates/pick-gallery-images.ts';
-import { AppController } from './app-controller.ts';
+import { AppController, type PathOpener } from './app-controller.ts';
 import { NavLayoutState } from './more/nav-layout-state.ts';
 import { LastVisit } from './startup/last-visit.ts';
 
@@ -336,6 +336,23 @@ test('a link from outside is kept over what the service asks for first, reloads 
   await controller.endSessionWithMessage('在别处登录了');
   await controller.adoptSignIn({ nextPath: '/' });
   expect(controller.takePendingPath()).toBeUndefined();
+});
+
+test('a link from outside is kept while a guest signs in over its page, and not for who looks around', async () => {
+  const { phone, controller } = app(() => bootstrap({ guest_browse: true }));
+  const link = 'https://tavlo.test/u/alice';
+  controller.handleIncomingLink(link);
+  await controller.start();
+  const open = new Set([controller.takePendingPath()]);
+  controller.opener = { isOpen: (path) => open.has(path) } as PathOpener;
+  expect(phone.keptLink).toBe('');
+  const letGo = controller.holdLink();
+  expect(phone.keptLink).toBe(link);
+  letGo();
+  expect(phone.keptLink).toBe('');
+  open.clear();
+  controller.holdLink();
+  expect(phone.keptLink).toBe('');
 });
 
 test('whoever goes on as a guest while signing in takes long stays one', async () => {

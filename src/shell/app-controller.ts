@@ -25,6 +25,8 @@ export interface PathOpener {
   openPath(path: string): void;
   /** Opens one of the account's own pages over what is shown, until it closes; nothing for any other path. */
   openAccountPage(path: string): Promise<void> | undefined;
+  /** Whether that path's page or screen is still there, be it under others. */
+  isOpen(path: string): boolean;
   /** Back, where nothing above the main screen took it. */
   back(): void;
 }
@@ -433,6 +435,11 @@ export class AppController {
     const path = this.#pendingPath;
     this.#pendingPath = undefined;
     return path ?? this.#link.take();
+  }
+
+  /** From the first page of a sign-in to the last step after it; gives what ends it. */
+  holdLink(): () => void {
+    return this.#link.hold((path) => this.opener?.isOpen(path) ?? false);
   }
 
   /** Opens the links that other apps hand over, for as long as the app runs. */

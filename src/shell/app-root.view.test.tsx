@@ -244,13 +244,19 @@ test('whoever comes back from a step without doing it is not asked at once by a 
   await controller.start();
   await expect.poll(() => controller.opener).toBeDefined();
   const refuse = () => recoverFromError(controller, new ApiError(403, 'profile_required', '请先完善资料。'));
-  const asked = refuse();
-  await page.getByTestId('gate-go').click();
-  await asked;
-  layers.back();
-  await expect.poll(() => layers.layers).toEqual([]);
-  expect(await refuse()).toBe(false);
+  const leaveStep = async () => {
+    const asked = refuse();
+    await page.getByTestId('gate-go').click();
+    await asked;
+    layers.back();
+    await expect.poll(() => layers.layers).toEqual([]);
+    expect(await refuse()).toBe(false);
+  };
+  await leaveStep();
   phone.advance(10_000);
+  await leaveStep();
+  // What fails now was asked for with this tap.
+  document.body.click();
   void refuse();
   await expect.element(page.getByTestId('gate-go')).toBeVisible();
 });

@@ -62,6 +62,7 @@ export class AppShellState extends ScreenState implements PathOpener {
         this.open(path);
         return true;
       },
+      takesLink: (path) => this.navigation.takesLink(path),
       open: (path) => this.open(path),
       back: this.back,
       hasWayBack: () => this.navigation.hasWayBack(),
@@ -284,6 +285,10 @@ export class AppShellState extends ScreenState implements PathOpener {
     this.#isDrawerOpen.value = false;
     layers.closeAll();
     this.navigation.openWeb(path);
+  }
+
+  isOpen(path: string): boolean {
+    return this.navigation.route.peek() === path || this.#routes.isOpen(parseRouteLink(path));
   }
 
   openAccountPage(path: string): Promise<void> | undefined {

@@ -19,7 +19,11 @@ export async function recoverFromError(
   const { kind } = action;
   const { clock } = controller.deps;
   const lastWay = lastWays.get(controller);
-  const cameBack = () => void lastWays.set(controller, { kind, at: clock.elapsed() });
+  const cameBack = () => {
+    lastWays.set(controller, { kind, at: clock.elapsed() });
+    // What fails after the next tap was asked for by the user.
+    document.addEventListener('click', () => lastWays.delete(controller), { capture: true, once: true });
+  };
   // A screen tries again by itself when the user comes back: whoever has just said no is not asked once more.
   const hasSaidNo = kind === lastWay?.kind && clock.elapsed() - lastWay.at < triesAgainMs;
   switch (kind) {

@@ -154,7 +154,10 @@ function ScreenPlace({ screen, isShown, isSeen, enters, shell }: ScreenPlaceProp
   useOwnFocus(place, isShown && isSeen, true);
   const titleId = `screen-title-${screen.id}`;
   const { unsavedWork } = screen;
-  const own = useMemo(() => ({ isInFront: isShown, titleId, unsavedWork }), [isShown, titleId, unsavedWork]);
+  const own = useMemo(
+    () => ({ isInFront: isShown, titleId, unsavedWork, back: shell.back }),
+    [isShown, titleId, unsavedWork, shell],
+  );
   return (
     <AppScopeContext.Provider value={app}>
       <ScreenBackContext.Provider value={screen.backHandlers}>

@@ -283,6 +283,16 @@ export function createRouteTable(controller: AppController, navLayout: NavLayout
     await pushPage(page, options);
     openAccountPages.delete(path);
   };
+  const openLinks = new Set<string>();
+  const openLinkedPage = async (
+    page: Exclude<NativePage, 'account'>,
+    link: RouteLink,
+    options?: LayerOptions,
+  ) => {
+    openLinks.add(link.text);
+    await pushPage((close) => pages[page]?.(link, close), options);
+    openLinks.delete(link.text);
+  };
   return {
     rootFor: (link) => nativeRootForLink(link, features),
     isForUsers: (link: RouteLink) => isForUsers(link, features),
@@ -290,10 +300,16 @@ export function createRouteTable(controller: AppController, navLayout: NavLayout
       accountPageForLink(controller, link.text) ? 'account' : nativePageForLink(link, features),
     openPage(page, link, options?: LayerOptions) {
       if (page === 'account') void openAccountPage(link, options);
-      else void pushPage((close) => pages[page]?.(link, close), options);
+      else void openLinkedPage(page, link, options);
     },
+    isOpen: ({ text }: RouteLink) => openLinks.has(text),
     openAccountPage,
     actionPageFor: (name: ActionName) =>
       name === 'scan' || controller.isNativeFeatureOn(name) ? actionPages[name] : undefined,
-  } satisfies RouteTable & { actionPageFor: unknown; isForUsers: unknown; openAccountPage: unknown };
+  } satisfies RouteTable & {
+    actionPageFor: unknown;
+    isForUsers: unknown;
+    isOpen: unknown;
+    openAccountPage: unknown;
+  };
 }

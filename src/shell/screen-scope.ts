@@ -12,7 +12,7 @@ export function scopeOfScreen(
   return {
     ...app,
     openRoute(path, options) {
-      if (isShown()) app.openRoute(path, options);
+      if (isShown() || options?.fromMessage) app.openRoute(path, options);
       else if (options?.replace) navigation.forget(screen);
     },
     openPath(path) {

@@ -47,9 +47,15 @@ export function openGuestLogin(controller: AppController): Promise<boolean> {
   return once(() => signInOver(controller, layers.top?.id));
 }
 
-/** After signing in, everything that came over the asking page closes. */
+/** A reload on the way leads back to the page of the link that the guest has come by. */
 async function signInOver(controller: AppController, asker: number | undefined): Promise<boolean> {
   if (!controller.isGuest.value) return true;
+  const letGoOfLink = controller.holdLink();
+  return signInOnPage(controller, asker).finally(letGoOfLink);
+}
+
+/** After signing in, everything that came over the asking page closes. */
+async function signInOnPage(controller: AppController, asker: number | undefined): Promise<boolean> {
   const signedIn = new Promise<void>((resolve) => {
     const undo = effect(() => {
       if (controller.isGuest.value) return;

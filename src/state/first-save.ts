@@ -1,7 +1,11 @@
 import { ApiError, fateOf, type JsonObject } from '../net/api-error.ts';
 import { asJsonMap, isJsonObject, jsonIntOrNull } from '../net/json.ts';
+import { showTwoWayDialog } from '../ui/layers/dialogs.tsx';
+import type { LeftDraft } from './draft-store.ts';
 import { isSameValue } from './merge-rows.ts';
 import { perSession, type SignedInClient } from './per-session.ts';
+import type { ScreenState } from './screen-state.ts';
+import { type SavingPhone, UnansweredSaves } from './unanswered-saves.ts';
 
 /** A record of the list in which a new one would stand. */
 export interface ListedRecord {
@@ -30,6 +34,13 @@ interface FirstSaveOptions<Saved> {
    * another one is to be added. Nothing when the user does not say.
    */
   readonly isAnother?: (there: ListedRecord) => Promise<boolean | undefined>;
+  /**
+   * For forms without a draft, which would forget what was not answered: it is kept here. What is typed next may be
+   * quite another record, so that the user is asked only about one with the same name.
+   */
+  readonly phone?: SavingPhone;
+  /** One form for all records: what is typed over a lost one may be the next, and is asked about too. */
+  readonly isForMany?: boolean;
   readonly add: (body: JsonObject) => Promise<Saved>;
   /**
    * Changes a record whose answer was lost: `sent` is what was sent last, and `added` what it was added with, where
@@ -59,6 +70,9 @@ interface Sent {
   readonly begun?: JsonObject;
 }
 
+/** Most answers are there by then. */
+const lateMs = 2000;
+
 /** New records whose save was answered: none of them is one whose answer was lost, however alike. */
 const answeredIds = perSession(() => new Map<string, Set<number>>());
 
@@ -77,6 +91,7 @@ function answeredOf(client: SignedInClient, kind: string): Set<number> {
 export class FirstSave<Saved> {
   readonly #options: FirstSaveOptions<Saved>;
   readonly #answered: Set<number>;
+  readonly #kept: UnansweredSaves | undefined;
   #sent: Sent | undefined;
   #found: number | undefined;
   /** Runs before the record goes out: the moment to note `unanswered`, should the app end now. */
@@ -85,6 +100,7 @@ export class FirstSave<Saved> {
   constructor(options: FirstSaveOptions<Saved>) {
     this.#options = options;
     this.#answered = answeredOf(options.client, options.kind);
+    this.#kept = options.phone && new UnansweredSaves(options.phone, options.kind);
   }
 
   /** The record that the last save has found and changed; nothing where it has added one. */
@@ -102,31 +118,23 @@ export class FirstSave<Saved> {
    * of the draft are not in the form, but such as were typed anew over that.
    */
   restore(unanswered: unknown, begun = asJsonMap(unanswered).begun): void {
-    const { body, known, knowsAll, elsewhere, id, added } = asJsonMap(unanswered);
-    this.#sent = undefined;
-    // Without the records that stood there before, none can be told from the lost one.
-    if (!Array.isArray(known)) return;
-    this.#sent = {
-      body: asJsonMap(body),
-      known: readIds(known),
-      knowsAll: knowsAll === true,
-      ...(Array.isArray(elsewhere) && { elsewhere: readIds(elsewhere) }),
-      id: jsonIntOrNull(id),
-      ...(isJsonObject(added) && { added }),
-      ...(isJsonObject(begun) && { begun }),
-    };
+    this.#sent = readSent(unanswered, begun);
   }
 
   /** The form is for another record now. */
   forget(): void {
     this.#sent = undefined;
+    this.#kept?.leave();
   }
 
-  async send(body: JsonObject): Promise<Saved> {
+  /** `begun` is what the form began with: the rest was typed. */
+  async send(body: JsonObject, begun: JsonObject = {}): Promise<Saved> {
     const { add, change, client, elsewhere, list } = this.#options;
     const { session } = client.tokens;
-    const earlier = this.#sent;
-    const id = earlier && (await this.#findLost(earlier));
+    const alike = this.#sent ? [] : await this.#sentAlike(body);
+    // The one that knows the fewest others.
+    const earlier = this.#sent ?? readSent(alike.at(-1)?.data, begun);
+    const id = earlier && (await this.#findLost(earlier, body));
     // Asked before the record itself is there.
     const mayHave = id === undefined ? elsewhere?.mayHave(body).catch(() => true) : undefined;
     const sent: Sent =
@@ -137,13 +145,15 @@ export class FirstSave<Saved> {
     session.throwIfOver();
     this.#sent = sent;
     this.onSending?.();
+    this.#kept?.note({ ...sent });
+    this.#kept?.drop(alike);
     const answered = new AbortController();
     try {
       const saving = earlier && id !== undefined ? change(id, body, earlier.body, sent.added) : add(body);
-      if (mayHave) void this.#noteElsewhere(sent, mayHave, answered.signal);
+      if (mayHave) void this.#noteElsewhere(sent, mayHave, saving, answered.signal);
       const saved = await saving;
       answered.abort();
-      this.#sent = undefined;
+      this.#settle();
       this.#found = id;
       this.#note(id ?? this.#options.idOf(saved));
       return saved;
@@ -151,19 +161,43 @@ export class FirstSave<Saved> {
       // Of a record that was found, only its absence says that the service has none.
       const isNone =
         id === undefined ? fateOf(error) !== 'unknown' : error instanceof ApiError && error.isGone;
-      if (isNone) this.#sent = undefined;
+      if (isNone) this.#settle();
       throw error;
     }
   }
 
+  #settle(): void {
+    this.#sent = undefined;
+    this.#kept?.settle();
+  }
+
+  /** What other forms have sent under the same name, and nobody has answered. */
+  async #sentAlike(body: JsonObject): Promise<readonly LeftDraft[]> {
+    const { nameOf = () => '' } = this.#options;
+    const left = (await this.#kept?.others()) ?? [];
+    return left.filter(({ data }) => nameOf(asJsonMap(data.body)) === nameOf(body));
+  }
+
   /**
-   * Nobody waits for it: only if the answer is lost is it of use. The new record may be there by then, for it stands in
-   * its own place.
+   * Nobody waits for it: only if the answer is lost is it of use, so the service is not asked before that is late. The
+   * new record may be there by then, for it stands in its own place.
    */
-  async #noteElsewhere(sent: Sent, mayHave: Promise<boolean>, answered: AbortSignal): Promise<void> {
-    const list = this.#options.elsewhere!.list;
+  async #noteElsewhere(
+    sent: Sent,
+    mayHave: Promise<boolean>,
+    saving: Promise<unknown>,
+    answered: AbortSignal,
+  ): Promise<void> {
+    const { client, elsewhere } = this.#options;
+    const { session } = client.tokens;
+    const late = new Promise((resolve) => setTimeout(resolve, lateMs));
     try {
-      const records = (await mayHave) && !answered.aborted ? await list(sent.body, answered) : [];
+      await Promise.race([saving.catch(() => {}), late]);
+      const mayStand = await mayHave;
+      // Somebody else may have signed in since.
+      session.throwIfOver();
+      if (this.#sent !== sent) return;
+      const records = mayStand ? await elsewhere!.list(sent.body, answered) : [];
       if (this.#sent !== sent) return;
       this.#sent = { ...sent, elsewhere: records.map(({ id }) => id) };
       this.onSending?.();
@@ -172,21 +206,25 @@ export class FirstSave<Saved> {
     }
   }
 
-  async #findLost({ body, known, knowsAll, elsewhere, id, begun }: Sent): Promise<number | undefined> {
-    if (id !== undefined && !begun) return id;
-    const { elsewhere: others, isAnother, list, nameOf = () => '' } = this.#options;
+  async #findLost(sent: Sent, typed: JsonObject): Promise<number | undefined> {
+    const { body, known, knowsAll, elsewhere, id, begun } = sent;
+    const { elsewhere: others, isAnother, isForMany, list, nameOf = () => '' } = this.#options;
+    const isTypedAnew = begun !== undefined || (isForMany && !isSameValue(typed, body));
+    if (id !== undefined && !isTypedAnew) return id;
     const compare = (records: readonly ListedRecord[]) =>
       records
         .filter((record) => ![...known, ...(elsewhere ?? []), ...this.#answered].includes(record.id))
         .map((record) => ({
           record,
           differences: countDifferences(body, record.body),
-          isNamedSo: nameOf(record.body) === nameOf(body),
+          // One that was found before may not have taken its new name.
+          isNamedSo: record.id === id || nameOf(record.body) === nameOf(body),
         }));
     let found = compare(await list(body));
     if (elsewhere && others && !found.some(({ differences }) => differences === 0)) {
       found = [...found, ...compare(await others.list(body))];
     }
+    if (this.#kept) found = found.filter(({ isNamedSo }) => isNamedSo);
     const [likeliest] = found.sort(
       (a, b) =>
         Number(b.isNamedSo) - Number(a.isNamedSo) ||
@@ -195,7 +233,7 @@ export class FirstSave<Saved> {
     );
     if (!likeliest) return undefined;
     const { differences, record } = likeliest;
-    if (differences === 0 && !begun) return record.id;
+    if (differences === 0 && !isTypedAnew) return record.id;
     if (!isAnother || !knowsAll) return undefined;
     const isNew = await isAnother(record);
     if (isNew === undefined) throw new ApiError(0, 'arrived', '还没有保存。');
@@ -206,6 +244,32 @@ export class FirstSave<Saved> {
     if (id !== undefined) this.#answered.add(id);
   }
 }
+
+/** As a draft has kept it. Without the records that stood there before, none can be told from the lost one. */
+function readSent(unanswered: unknown, begun: unknown): Sent | undefined {
+  const { body, known, knowsAll, elsewhere, id, added } = asJsonMap(unanswered);
+  if (!Array.isArray(known)) return undefined;
+  return {
+    body: asJsonMap(body),
+    known: readIds(known),
+    knowsAll: knowsAll === true,
+    ...(Array.isArray(elsewhere) && { elsewhere: readIds(elsewhere) }),
+    id: jsonIntOrNull(id),
+    ...(isJsonObject(added) && { added }),
+    ...(isJsonObject(begun) && { begun }),
+  };
+}
+
+/** Asks whether a new record is another one than that which has arrived under this name. */
+export const askWhetherNew = async (form: ScreenState, name: string): Promise<boolean | undefined> =>
+  form.isShown
+    ? showTwoWayDialog({
+        title: name || undefined,
+        message: '可能已经保存过，仍要新建吗？',
+        cancelLabel: '就是它',
+        confirmLabel: '新建',
+      })
+    : undefined;
 
 /** What the found record was added with, as far as that is known. */
 const addedOf = ({ added, begun, body, id }: Sent, found: number) => begun ?? (id === found ? added : body);

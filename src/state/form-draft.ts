@@ -28,6 +28,8 @@ interface FormDraftOptions {
    * is `now`. Without it a draft takes the place of all that stands in the form.
    */
   readonly merge?: (typed: JsonObject, over: JsonObject, now: JsonObject) => JsonObject;
+  /** The keys of what was `typed` that contradicts the record as it is `now`: the user has to see both. */
+  readonly findTorn?: (typed: JsonObject, over: JsonObject, now: JsonObject) => readonly string[];
   /** Kept with the draft: whether the record may have arrived must outlive the app. */
   readonly firstSave?: Pick<FirstSave<unknown>, 'found' | 'onSending' | 'restore' | 'unanswered'>;
 }
@@ -242,13 +244,21 @@ export class FormDraft {
       const restored = this.#withDraft(draft.data, sent);
       const rest = merge(typed, before, restored);
       if (isSame(rest, restored)) return draft;
-      const data = { ...rest, over: sent };
+      const data = this.#withTorn(draft.data, rest, sent);
       if (isSame(rest, sent)) return { ...draft, data };
       const next = rewriteLeftDraft(draft, data);
       void this.#replace(draft, next);
       return next;
     });
     this.#dropKnown();
+  }
+
+  /** The `rest` of a draft over what was `sent`. What contradicts that stays over what it was typed. */
+  #withTorn({ over, ...words }: JsonObject, rest: JsonObject, sent: JsonObject): JsonObject {
+    const before = asJsonMap(over);
+    const torn = over === undefined ? [] : (this.#options.findTorn?.(words, before, sent) ?? []);
+    const pick = (from: JsonObject) => Object.fromEntries(torn.map((key) => [key, from[key]]));
+    return { ...rest, ...pick(words), over: { ...sent, ...pick(before) } };
   }
 
   /** The record is deleted. */

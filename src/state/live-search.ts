@@ -1,12 +1,14 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import { ApiError } from '../net/api-error.ts';
-import { ScreenState } from './screen-state.ts';
+import { type ErrorRecovery, ScreenState } from './screen-state.ts';
 
 const usualPauseMs = 250;
 
 interface LiveSearchOptions<Found> {
   readonly find: (text: string, signal: AbortSignal) => Promise<readonly Found[]>;
   readonly pauseMs?: number;
+  /** The way on that an error offers: where one is missing, another try does not help. */
+  readonly recover?: ErrorRecovery;
   /** An emptied field still shows what was found last. */
   readonly keepsFound?: boolean;
 }
@@ -55,6 +57,7 @@ export class LiveSearch<Found> extends ScreenState {
     } catch (error) {
       if (!(error instanceof ApiError)) throw error;
       this.#failure.value = error.message;
+      await this.#options.recover?.(error);
     }
   }
 }

@@ -4,6 +4,12 @@ import { mergeRows } from './merge-rows.ts';
 const plain = (value: unknown) => (value instanceof Set ? [...value].sort() : value);
 const isSame = (a: unknown, b: unknown) => a === b || JSON.stringify(plain(a)) === JSON.stringify(plain(b));
 
+/** Whether the user has changed any field since the record was `shown`. */
+export function hasChanges<T extends object>(typed: T, shown: T): boolean {
+  const before = new Map<string, unknown>(Object.entries(shown));
+  return Object.entries(typed).some(([key, value]) => !isSame(value, before.get(key)));
+}
+
 /** What one field becomes that was changed here: lists and sets keep what else was changed in them. */
 function mergeField(typed: unknown, shown: unknown, now: unknown): unknown {
   if (typed instanceof Set && shown instanceof Set && now instanceof Set) {

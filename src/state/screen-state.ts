@@ -19,6 +19,7 @@ export class ScreenState {
   readonly errorText: ReadonlySignal<string> = this.#errorText;
   readonly #faultyField = signal<unknown>(undefined);
   readonly #undo: (() => void)[] = [];
+  readonly #parts: ScreenState[] = [];
   readonly #loads = new Map<string, AbortController>();
   readonly #begunAt = new Map<string, number>();
   readonly #closing = new AbortController();
@@ -30,6 +31,27 @@ export class ScreenState {
   /** Aborts when the screen closes: hand it to whatever should stop then. */
   get closed(): AbortSignal {
     return this.#closing.signal;
+  }
+
+  /**
+   * Something was typed or chosen here that only a button saves, and no draft keeps. A form says so: leaving it, or
+   * opening something else in it, asks first.
+   */
+  get isUnsaved(): boolean {
+    return false;
+  }
+
+  /** The form that is unsaved: this one, or one on this page. */
+  get unsavedForm(): ScreenState | undefined {
+    if (this.isUnsaved) return this;
+    return this.#parts.find(({ unsavedForm }) => unsavedForm)?.unsavedForm;
+  }
+
+  /** A part of the page with a state of its own, which closes with it. */
+  protected include<Part extends ScreenState>(part: Part): Part {
+    this.#parts.push(part);
+    this.register(() => part.close());
+    return part;
   }
 
   /** Whoever subscribes hands over the undo on the next line. */

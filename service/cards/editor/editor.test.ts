@@ -323,3 +323,18 @@ test('page, home and public card agree on who may see the card', async () => {
     home.url,
   ]);
 });
+
+test('what has left a card with the membership is for its owner alone, also by its address', async () => {
+  await send('POST', 'page', member, { visibility: 'public' });
+  const sent = await picture('image');
+  sent.append('block_type', 'image_split');
+  const { block_id } = await send('POST', 'blocks/image', member, sent);
+  const seenBy = async (token?: string) =>
+    (await service.call('GET', `/u/xingye24/media/${block_id}`, { token })).status;
+  service.pass(5);
+  expect(await seenBy()).toBe(200);
+  // No session outlives it, so this test is the last.
+  service.clock.now = new Date('2030-01-01T10:00:00+08:00');
+  const owner = (await service.signIn('13800138009')).access_token;
+  expect([await seenBy(), await seenBy(owner)]).toEqual([404, 200]);
+});

@@ -39,15 +39,21 @@ test('a version brings back the card as it was, and the present one stays', asyn
   const picture = await service.call('GET', shown!.config.images[0]!.image_url, { token });
   expect(picture.status).toBe(200);
 
-  const restore = () => send('POST', `versions/${saved?.version_id}/restore`, { confirm: true });
+  // A list keeps the state that it finds.
+  await send('POST', 'page', { headline: '又改了' });
+  const replaced = await send('GET', 'page');
+  const restore = (version = saved) =>
+    send('POST', `versions/${version?.version_id}/restore`, { confirm: true });
   expect((await restore()).message).toBe('已恢复到 2026-11-14 10:00 的版本');
   const after = await send('GET', 'page');
   // Bringing back an old look opens no card that was closed since.
   expect(after).toEqual({ ...before, page: { ...(before.page as Json), visibility: 'paused' } });
   expect(await current()).toMatchObject([{ note: '改之前' }]);
-  const { length } = (await list()).items;
+  const { items } = await list();
   await restore();
-  expect((await list()).items).toHaveLength(length);
+  expect((await list()).items).toHaveLength(items.length);
+  await restore(items.find((item) => item.kind_label === '恢复前'));
+  expect(await send('GET', 'page')).toEqual(replaced);
 });
 
 test('only so many versions can be kept by hand', async () => {

@@ -6,8 +6,6 @@ import { useLoadedState } from '../../state/use-screen-state.ts';
 import { TextButton } from '../../ui/inputs/buttons.tsx';
 import { DropDownField, FormSectionLabel } from '../../ui/inputs/form-rows.tsx';
 import { MultilineInputField, PasswordInput } from '../../ui/inputs/text-inputs.tsx';
-import { useUnsavedInput } from '../../ui/layers/dialogs.tsx';
-import { layers } from '../../ui/layers/layer-stack.ts';
 import { AppWordmark } from '../../ui/look/wordmark.tsx';
 import { FeaturePage } from '../../ui/pages/page-frames.tsx';
 import { ScrollArea } from '../../ui/pages/scroll-area.tsx';
@@ -23,9 +21,8 @@ import type { AccountStatus } from './appeals-api.ts';
 export function AppealPage({ onClose }: { onClose: () => void }) {
   const app = useAppScope();
   const state = useLoadedState(() => new AppealState(app));
-  useUnsavedInput(() => state.statement.value.trim() !== '', onClose, state.busy);
   return (
-    <FeaturePage title="申诉" onBack={() => void layers.back()} testId="appeal-page">
+    <FeaturePage title="申诉" onBack={onClose} testId="appeal-page">
       <ScrollArea class={css.page}>
         <AppWordmark height={28} />
         <h2 class={css.title}>申诉</h2>

@@ -46,6 +46,10 @@ export class AppealState extends FormState {
     this.#api = new AppealsApi(app.api);
   }
 
+  get isUnsaved(): boolean {
+    return this.statement.value.trim() !== '';
+  }
+
   async load(): Promise<void> {
     await this.run(() => this.#loadStatus(), this.#leaveEndedSession);
   }

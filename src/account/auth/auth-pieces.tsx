@@ -5,6 +5,7 @@ import { useAppScope } from '../../app-scope.ts';
 import type { ScreenState } from '../../state/screen-state.ts';
 import { RoundCheckBox } from '../../ui/inputs/switches.tsx';
 import { BareTextInput, InputFrame } from '../../ui/inputs/text-inputs.tsx';
+import { layers } from '../../ui/layers/layer-stack.ts';
 import { ErrorSlot } from '../../ui/layers/messages.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { ScrollArea } from '../../ui/pages/scroll-area.tsx';
@@ -46,7 +47,12 @@ export function AuthPageFrame({ children, testId, above, onBack, step }: AuthPag
         {above}
         <div ref={card} class={css.card}>
           {onBack && (
-            <button type="button" class={css.back} data-testid="auth-back" onClick={onBack}>
+            <button
+              type="button"
+              class={css.back}
+              data-testid="auth-back"
+              onClick={() => layers.answersBack() || onBack()}
+            >
               <PathIcon commands={icons.back} size={16} strokeWidth={2} />
               返回登录
             </button>

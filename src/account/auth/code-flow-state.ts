@@ -9,7 +9,7 @@ import { AuthApi, type AuthCodeStep, type CodeAddress, type NewPassword } from '
 import type { DialCode } from './auth-pieces.tsx';
 import { longestPassword, passwordStrength } from './password-strength.ts';
 import { handleUpdateRequiredError, passwordLogin } from './sign-in-reply.ts';
-import { phoneNumberOf } from './typed-numbers.ts';
+import { emailAddressOf, phoneNumberOf } from './typed-addresses.ts';
 
 export type CodeFlowApp = Pick<AppScope, 'api' | 'adoptSignIn' | 'requireUpdate'>;
 
@@ -86,7 +86,7 @@ export abstract class CodeFlowState<
   protected addressFor(method: CodeAddress['method']): CodeAddress {
     const dialCode = this.dialCode.value;
     const phone = phoneNumberOf(this.phone.value, dialCode);
-    return { method, dialCode, phone, email: this.email.value.trim() };
+    return { method, dialCode, phone, email: emailAddressOf(this.email.value) };
   }
 
   /** What the new password will sign in with. */

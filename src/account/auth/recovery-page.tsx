@@ -33,7 +33,7 @@ const personIcon = ['c:12,8,4', 'p:M4 21a8 8 0 0 1 16 0'];
 export function RecoveryPage({ onClose }: { onClose: () => void }) {
   const app = useAppScope();
   const state = useLoadedState(() => new RecoveryState(app));
-  useUnsavedInput(() => !['choose', 'done'].includes(state.step.value), onClose);
+  useUnsavedInput(() => (['choose', 'done'].includes(state.step.value) ? undefined : {}));
   const config = state.config.value;
   const error = state.errorText.value;
   return (

@@ -40,7 +40,7 @@ test('a code that arrived though its answer was lost can be entered', async () =
   };
   const answers: TestAnswer[] = [{ fault: 'socket' }, { status: 429, json: justSent }];
   const { state, phone } = await recover(() => answers.shift() ?? { json: { ok: true } });
-  state.email.value = 'li@example.com';
+  state.email.value = 'li＠ｅxample.com';
   await state.sendCode('email');
   expect(state.step.value).toBe('choose');
   await state.sendCode('email');

@@ -5,7 +5,7 @@ import { signInDeviceFields } from '../../net/app-version.ts';
 import { validateInAppPath } from '../../net/in-app-path.ts';
 import { asJsonMap, textOrEmpty } from '../../net/json.ts';
 import { parseSessionTokens } from '../../net/session-tokens.ts';
-import { phoneNumberOf } from './typed-numbers.ts';
+import { emailAddressOf, phoneNumberOf } from './typed-addresses.ts';
 
 /** Takes the session that a reply creates, and reads who signed in. */
 export async function readSignInReply(api: ApiClient, reply: JsonObject): Promise<SignInResult> {
@@ -25,8 +25,9 @@ export async function readSignInReply(api: ApiClient, reply: JsonObject): Promis
 
 /** What one signs in with: a phone number with its country code, or an e-mail address, which takes none. */
 export function accountFields(typed: string, dialCode: string): JsonObject {
-  const account = phoneNumberOf(typed, dialCode);
-  return { email: account, ...(dialCode && !account.includes('@') && { dial_code: dialCode }) };
+  const email = emailAddressOf(typed);
+  if (email.includes('@')) return { email };
+  return { email: phoneNumberOf(typed, dialCode), ...(dialCode && { dial_code: dialCode }) };
 }
 
 /** Phone number or e-mail address with the password as typed. */

@@ -28,7 +28,7 @@ const stepNumbers: Readonly<Record<SignUpStep, 1 | 2 | 3>> = { start: 1, verify:
 export function SignUpPage({ onClose }: { onClose: () => void }) {
   const app = useAppScope();
   const state = useLoadedState(() => new SignUpState(app));
-  useUnsavedInput(() => state.step.value !== 'start', onClose);
+  useUnsavedInput(() => (state.step.value === 'start' ? undefined : {}));
   const config = state.config.value;
   const step = state.step.value;
   const error = state.errorText.value;

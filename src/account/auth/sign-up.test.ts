@@ -40,7 +40,7 @@ test('an account is created by e-mail, with a code that had to be sent twice', a
     { json: { ok: true } },
     { json: session },
   );
-  state.email.value = ' xiaoman@example.com ';
+  state.email.value = ' ｘiaoman＠example.com ';
   state.agreed.email.value = true;
   await state.sendCode('email');
   expect([state.step.value, state.target.value]).toEqual(['verify', 'xi***@example.com']);

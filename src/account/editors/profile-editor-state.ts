@@ -13,6 +13,10 @@ export class ProfileEditorState extends FormState {
     this.#onDone = onDone;
   }
 
+  get isUnsaved(): boolean {
+    return false;
+  }
+
   /** `field`: the one that is edited, where it is one alone. */
   async runProfileEditorSave(save: () => Promise<void>, message = '已保存', field?: unknown): Promise<void> {
     const isSaved = await this.run(save, (error) => handleSettingsApiError(this.#app, error), field);

@@ -6,8 +6,6 @@ import { OutlinedButton, TopIconButton } from '../../ui/inputs/buttons.tsx';
 import { EditPageFrame } from '../../ui/inputs/form-rows.tsx';
 import { ToggleSwitch } from '../../ui/inputs/switches.tsx';
 import { SearchTextInput } from '../../ui/inputs/text-inputs.tsx';
-import { useUnsavedInput } from '../../ui/layers/dialogs.tsx';
-import { layers } from '../../ui/layers/layer-stack.ts';
 import { InlineMessageBox } from '../../ui/layers/messages.tsx';
 import { icons } from '../../ui/look/icons.tsx';
 import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
@@ -38,7 +36,6 @@ export function RegionEditorPage({ settings, save, onClose }: RegionEditorProps)
       pickOption: pickOptionPage,
     });
   });
-  useUnsavedInput(() => state.isChanged, onClose, state.busy);
   const isBusy = state.busy.value;
   const { max } = settings;
   const setPublic = (isPublic: boolean) => {
@@ -47,7 +44,7 @@ export function RegionEditorPage({ settings, save, onClose }: RegionEditorProps)
   return (
     <EditPageFrame
       title="活动城市"
-      onBack={() => void layers.back()}
+      onBack={onClose}
       onSave={() => void state.save()}
       busy={isBusy}
       errorText={state.errorText.value}

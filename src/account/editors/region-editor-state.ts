@@ -55,15 +55,18 @@ export class RegionEditorState extends ProfileEditorState {
     this.#shown = withCodes(options.settings);
     this.#regions.value = options.settings.regions;
     this.isPublic.value = options.settings.isPublic;
-    this.search = new LiveSearch({ find: options.findRegions });
-    this.register(() => this.search.close());
+    this.search = new LiveSearch({
+      find: options.findRegions,
+      recover: (error) => app.handleApiErrorWithRecovery(error),
+    });
+    this.include(this.search);
   }
 
   get #chosen() {
     return withCodes({ regions: this.#regions.value, isPublic: this.isPublic.value });
   }
 
-  get isChanged(): boolean {
+  override get isUnsaved(): boolean {
     return JSON.stringify(this.#chosen) !== JSON.stringify(this.#shown);
   }
 

@@ -2,14 +2,11 @@ import { useAppScope } from '../../app-scope.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
 import { EditPageFrame } from '../../ui/inputs/form-rows.tsx';
 import { BareTextInput, InputFrame, MultilineInputField } from '../../ui/inputs/text-inputs.tsx';
-import { useUnsavedInput } from '../../ui/layers/dialogs.tsx';
-import { layers } from '../../ui/layers/layer-stack.ts';
 import { TextEditorState, type TextField } from './text-editor-state.ts';
 
 interface TextEditorProps extends TextField {
   readonly title: string;
   readonly maxLength: number;
-  readonly multiline?: boolean;
   readonly onClose: () => void;
   readonly testId: string;
 }
@@ -19,8 +16,6 @@ export function TextFieldEditorPage(props: TextEditorProps) {
   const { title, maxLength, multiline, onClose, testId } = props;
   const app = useAppScope();
   const state = useScreenState(() => new TextEditorState(app, props, onClose));
-  // One line is soon typed again.
-  useUnsavedInput(() => !!multiline && state.isChanged, onClose, state.busy);
   const isBusy = state.busy.value;
   const save = state.canSave.value ? () => void state.save() : undefined;
   const input = {
@@ -36,7 +31,7 @@ export function TextFieldEditorPage(props: TextEditorProps) {
   return (
     <EditPageFrame
       title={title}
-      onBack={() => void layers.back()}
+      onBack={onClose}
       onSave={save}
       busy={isBusy}
       errorText={state.errorText.value}

@@ -5,6 +5,7 @@ import { ProfileEditorState } from './profile-editor-state.ts';
 export interface TextField {
   readonly initial: string;
   readonly allowEmpty?: boolean;
+  readonly multiline?: boolean;
   readonly save: (text: string) => Promise<void>;
 }
 
@@ -20,14 +21,18 @@ export class TextEditorState extends ProfileEditorState {
     this.text.value = field.initial;
   }
 
-  get isChanged(): boolean {
+  get #isChanged(): boolean {
     return this.text.value.trim() !== this.#field.initial.trim();
+  }
+
+  override get isUnsaved(): boolean {
+    return !!this.#field.multiline && this.#isChanged;
   }
 
   async save(): Promise<void> {
     if (!this.canSave.value) return;
     const text = this.text.value.trim();
-    if (!this.isChanged) this.leave();
+    if (!this.#isChanged) this.leave();
     else await this.runProfileEditorSave(() => this.#field.save(text), undefined, this.text);
   }
 }

@@ -2,7 +2,6 @@ import { useAppScope } from '../../app-scope.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { useGroupName } from '../../ui/inputs/field-name.ts';
 import { DropDownField, FormSectionLabel } from '../../ui/inputs/form-rows.tsx';
-import { useUnsavedInput } from '../../ui/layers/dialogs.tsx';
 import { AuthErrorSlot, AuthPageFrame } from '../auth/auth-pieces.tsx';
 import {
   AuthPageTitle,
@@ -20,11 +19,6 @@ import { ProfileSetupState } from './profile-setup-state.ts';
 export function ProfileSetupPage({ onClose }: { onClose: (isDone?: boolean) => void }) {
   const app = useAppScope();
   const state = useLoadedState(() => new ProfileSetupState(app, () => onClose(true)));
-  useUnsavedInput(
-    () => state.isBegun,
-    () => onClose(),
-    state.busy,
-  );
   const requirement = state.requirement.value;
   const error = state.errorText.value;
   return (

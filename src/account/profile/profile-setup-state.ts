@@ -29,8 +29,7 @@ export class ProfileSetupState extends ScreenState {
     this.#onDone = onDone;
   }
 
-  /** Something is filled in. */
-  get isBegun(): boolean {
+  override get isUnsaved(): boolean {
     return (
       this.nickname.value.trim() !== '' || this.gender.value !== '' || this.#occupations.value.length > 0
     );

@@ -31,6 +31,10 @@ export class AccountDeletionState extends FormState {
     this.#api = new SettingsApi(app.api);
   }
 
+  get isUnsaved(): boolean {
+    return false;
+  }
+
   async load(): Promise<void> {
     await this.#act(() => this.#fetch());
   }

@@ -5,7 +5,7 @@ import { DoOnce } from '../../state/do-once.ts';
 import { FormState } from '../../state/form-state.ts';
 import { digitsIn } from '../../ui/inputs/characters.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
-import { phoneNumberOf } from '../auth/typed-numbers.ts';
+import { emailAddressOf, phoneNumberOf } from '../auth/typed-addresses.ts';
 import { ResendCountdown } from '../resend-countdown.ts';
 import type { BindingDialCode, ContactEntry, ContactKind, ContactSettings } from './security-records.ts';
 import { handleSettingsApiError, SettingsApi, type SettingsFormApp } from './settings-api.ts';
@@ -29,7 +29,9 @@ export class ContactBindingState extends FormState {
   readonly #newContact = new DoOnce<true>();
   /** What was typed, as it is sent. */
   readonly #contact = computed(() =>
-    this.kind === 'phone' ? phoneNumberOf(this.target.value, this.dialCode.value) : this.target.value.trim(),
+    this.kind === 'phone'
+      ? phoneNumberOf(this.target.value, this.dialCode.value)
+      : emailAddressOf(this.target.value),
   );
   readonly #address = computed(() => `${this.dialCode.value} ${this.#contact.value}`);
 
@@ -60,6 +62,10 @@ export class ContactBindingState extends FormState {
     this.#countdown = new ResendCountdown(app.deps.clock);
     this.secondsLeft = this.#countdown.secondsLeft;
     this.register(this.#countdown.stop);
+  }
+
+  get isUnsaved(): boolean {
+    return false;
   }
 
   async load(): Promise<void> {

@@ -23,6 +23,10 @@ export class PasswordChangeState extends FormState {
     this.#onDone = onDone;
   }
 
+  get isUnsaved(): boolean {
+    return false;
+  }
+
   async save(): Promise<void> {
     const password = this.password.value;
     if (password !== this.repeated.value) {

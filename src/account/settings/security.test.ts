@@ -192,10 +192,12 @@ test('a number that was bound when the answer got lost counts as bound', async (
 
 test('a code sent before the page was opened can be entered at once', async () => {
   const entry = { masked: 'a***@example.com', verified: true, pending: { resend_after: 42 } };
-  const { page } = await contactPage({ email: entry, mail_enabled: false }, 'email');
+  const { page, changes } = await contactPage({ email: entry, mail_enabled: false }, 'email');
   expect([page.isCodeSent.value, page.secondsLeft.value, page.isBindable.value]).toEqual([true, 42, false]);
-  page.target.value = 'b@example.com';
+  page.target.value = 'ｂ＠example.com';
   expect(page.isCodeSent.value).toBe(false);
+  await page.sendCode();
+  expect(changes()).toEqual([['POST /api/app/v1/settings/email/code', { email: 'b@example.com' }]]);
   page.close();
 });
 

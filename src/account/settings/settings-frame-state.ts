@@ -47,6 +47,10 @@ export class SettingsFrameState extends FormState {
     this.#viewStack.value = this.#first;
   }
 
+  get isUnsaved(): boolean {
+    return false;
+  }
+
   openView(view: SettingsView): void {
     this.showError('');
     this.#viewStack.value = [...this.#viewStack.value, view];

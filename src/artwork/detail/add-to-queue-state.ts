@@ -21,8 +21,8 @@ export class AddToQueueSheetState extends PageState<readonly QueueChoice[]> {
   readonly #addingTo = signal<QueueChoice | undefined>(undefined);
   readonly addingTo: ReadonlySignal<QueueChoice | undefined> = this.#addingTo;
 
-  constructor(app: Pick<AppScope, 'api'>, options: AddToQueueOptions) {
-    super();
+  constructor(app: Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>, options: AddToQueueOptions) {
+    super((error) => app.handleApiErrorWithRecovery(error));
     this.#api = new ArtworkApi(app.api);
     this.#tokens = app.api.tokens;
     this.#options = options;

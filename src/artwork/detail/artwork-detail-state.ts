@@ -55,7 +55,7 @@ export class ArtworkDetailState extends ScreenState {
     });
     this.register(() => this.stage.close());
     this.loader = new WorkLoader(app, this.#isInFront);
-    this.register(() => this.loader.close());
+    this.include(this.loader);
     this.register(
       onChange(app.session, () => {
         this.#reloadPending = true;

@@ -3,6 +3,7 @@ import type { AppScope } from '../../app-scope.ts';
 import { type ApiError, fateOf, type JsonObject } from '../../net/api-error.ts';
 import type { Session } from '../../net/session.ts';
 import { tellWhoLeft } from '../../state/form-state.ts';
+import { hasChanges } from '../../state/merge-changes.ts';
 import { PageState } from '../../state/page-state.ts';
 import { loadTagTree, type TagTree, treeWithTags } from '../../state/tag-catalogue.ts';
 import { UploadApi } from '../../upload/upload-api.ts';
@@ -51,6 +52,8 @@ export class TagEditState extends PageState<TagTree> {
   readonly aiArtwork: ReadonlySignal<boolean> = this.#aiArtwork;
   /** What the work had when the page was filled: the user's changes count from there. */
   #shown: Choices = { tagIds: [], watermark: true, aiArtwork: false };
+  /** The same as the page shows it: without tags that the tree does not know. */
+  #opened = this.#shown;
   #sent: Sent | undefined;
   #tagsInTheMaking = 0;
 
@@ -63,7 +66,7 @@ export class TagEditState extends PageState<TagTree> {
     this.#work = work;
     this.#returnTo = returnTo;
     this.rotation = new RotationState(app.api, work);
-    this.register(() => this.rotation.close());
+    this.include(this.rotation);
   }
 
   override async load(): Promise<void> {
@@ -97,7 +100,17 @@ export class TagEditState extends PageState<TagTree> {
     this.selection.replace(tree, this.#shown.tagIds);
     this.#watermark.value = this.#shown.watermark;
     this.#aiArtwork.value = this.#shown.aiArtwork;
+    this.#opened = { ...this.#shown, tagIds: this.#shown.tagIds.filter((id) => tree.tagById(id)) };
     this.#tree.value = tree;
+  }
+
+  override get isUnsaved(): boolean {
+    const chosen: Choices = {
+      tagIds: [...this.selection.ids.value].sort((a, b) => a - b),
+      watermark: this.#watermark.value,
+      aiArtwork: this.#aiArtwork.value,
+    };
+    return this.#tree.value !== undefined && hasChanges(chosen, this.#opened);
   }
 
   readonly toggleTag = (tagId: number): void => {

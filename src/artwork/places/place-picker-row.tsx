@@ -17,7 +17,9 @@ const labelOf = ({ name, isPending }: ImagePlace) => (isPending ? `${name}  审�
 /** "拍摄地点" of a work: shown, searched for in the city's library, and cleared. */
 export function PlacePickerRow({ work }: { work: Work }) {
   const app = useAppScope();
-  const state = useLoadedState(() => new PlacePickerState(app.api, work));
+  const state = useLoadedState(
+    () => new PlacePickerState(app.api, work, (error) => app.handleApiErrorWithRecovery(error)),
+  );
   // The web page on which new places are made may have given it one.
   useReturn(() => void state.load());
   const chosen = state.chosen.value;

@@ -27,8 +27,10 @@ interface PlacePickerProps {
 }
 
 export function PlacePickerSheet({ city, onClose }: PlacePickerProps) {
-  const { api } = useAppScope();
-  const state = useLoadedState(() => new PlaceSheetState(api, city));
+  const app = useAppScope();
+  const state = useLoadedState(
+    () => new PlaceSheetState(app.api, city, (error) => app.handleApiErrorWithRecovery(error)),
+  );
   return (
     <>
       <SheetTitle text="拍摄地点" />

@@ -3,6 +3,7 @@ import type { ApiClient } from '../../net/api-client.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { LiveSearch } from '../../state/live-search.ts';
 import { generalFailure } from '../../state/page-state.ts';
+import type { ErrorRecovery } from '../../state/screen-state.ts';
 import { ArtworkApi } from '../artwork-api.ts';
 import { SavedAtOnce } from '../saved-at-once.ts';
 import type { Work } from '../work.ts';
@@ -28,15 +29,14 @@ export class PlacePickerState extends SavedAtOnce {
     () => this.chosen.value?.cityName || (this.#formerCity.value ?? this.#city.value)?.name || '',
   );
   readonly keyword = signal('');
-  readonly search = new LiveSearch<ImagePlace>({
-    find: (keyword, signal) => this.#find(keyword, signal),
-  });
+  readonly search: LiveSearch<ImagePlace>;
 
-  constructor(client: ApiClient, work: Work) {
+  constructor(client: ApiClient, work: Work, recover?: ErrorRecovery) {
     super(client, work);
+    this.search = new LiveSearch({ find: (keyword, signal) => this.#find(keyword, signal), recover });
     this.#works = new ArtworkApi(client);
     this.#places = new PlacesApi(client);
-    this.register(() => this.search.close());
+    this.include(this.search);
     this.register(
       work.place.subscribe((place) => {
         if (place?.cityCode) this.#formerCity.value = { code: place.cityCode, name: place.cityName };

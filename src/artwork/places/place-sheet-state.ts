@@ -2,6 +2,7 @@ import { signal } from '@preact/signals';
 import type { ApiClient } from '../../net/api-client.ts';
 import { LiveSearch } from '../../state/live-search.ts';
 import { PageState } from '../../state/page-state.ts';
+import type { ErrorRecovery } from '../../state/screen-state.ts';
 import type { ImagePlace } from './image-place.ts';
 import { type City, type OutsidePlace, PlacesApi } from './places-api.ts';
 import { submitNewPlace } from './submit-new-place.ts';
@@ -18,15 +19,16 @@ export class PlaceSheetState extends PageState<City | null> {
     find: (keyword, closed) => this.#find(keyword, closed),
     pauseMs: 300,
     keepsFound: true,
+    recover: (error) => this.recover(error),
   });
   readonly keyword = signal('');
 
   /** `city`: none for the one in which the user is at work. */
-  constructor(client: ApiClient, city?: City) {
-    super(undefined, city?.code && city.name ? city : undefined);
+  constructor(client: ApiClient, city?: City, recover?: ErrorRecovery) {
+    super(recover, city?.code && city.name ? city : undefined);
     this.#client = client;
     this.#places = new PlacesApi(client);
-    this.register(() => this.search.close());
+    this.include(this.search);
   }
 
   override async load(): Promise<void> {

@@ -4,7 +4,7 @@ import { BlockButton, TextButton } from '../../ui/inputs/buttons.tsx';
 import { RadioOptionTiles } from '../../ui/inputs/choices.tsx';
 import { FormSectionLabel } from '../../ui/inputs/form-rows.tsx';
 import { MultilineInputField } from '../../ui/inputs/text-inputs.tsx';
-import { DialogFrame, showDialog, useUnsavedInput } from '../../ui/layers/dialogs.tsx';
+import { DialogFrame, showDialog } from '../../ui/layers/dialogs.tsx';
 import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
 import css from './report-dialog.module.css';
 import { ReportState } from './report-state.ts';
@@ -40,10 +40,6 @@ interface ReportDialogProps {
 function ReportDialog({ target, targetId, onClose }: ReportDialogProps) {
   const app = useAppScope();
   const state = useLoadedState(() => new ReportState(app, target, targetId, onClose));
-  useUnsavedInput(
-    () => !state.busy.value && state.description.value.trim() !== '',
-    () => onClose(false),
-  );
   const reasons = state.reasons.value;
   const status = state.statusText.value;
   const isBusy = state.busy.value;

@@ -33,6 +33,10 @@ export class ReportState extends FormState {
     this.#onDone = onDone;
   }
 
+  get isUnsaved(): boolean {
+    return !this.busy.value && this.description.value.trim() !== '';
+  }
+
   get offeredReasons(): readonly ReportReason[] {
     const reasons = this.#reasons.value;
     return (this.#target === 'creator_page' ? reasons?.cardReasons : reasons?.reasons) ?? [];

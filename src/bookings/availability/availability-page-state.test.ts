@@ -9,6 +9,8 @@ vi.mock('../../ui/layers/messages.tsx', () => ({
   showSnackMessage: (text: string) => void (text && said.push(text)),
 }));
 
+vi.mock('../../ui/layers/dialogs.tsx', () => ({ confirmDropInput: async () => true }));
+
 const days = [{ day: '2026-05-08', state: 2, manual: true, city: '杭州', slot_note: '上午' }];
 const reply = {
   range: { start: '2026-05-03', end: '2026-05-20' },
@@ -58,6 +60,20 @@ test('a single day brings what is said of it into the form', async () => {
   selection.city.value = '上海';
   page.tapDay(day(9));
   expect(selection.city.value).toBe('上海');
+});
+
+test('what was changed for a day stays when it is tapped off and on, and is asked about by another day', async () => {
+  const { page } = await openAvailability({
+    days: [...days, { ...days[0]!, day: day(9), slot_note: '晚上' }],
+  });
+  const { note } = page.selection;
+  page.tapDay(day(8));
+  note.value = '下午';
+  for (const tapped of [8, 8]) page.tapDay(day(tapped));
+  expect(note.value).toBe('下午');
+  for (const tapped of [8, 9]) page.tapDay(day(tapped));
+  expect(note.value).toBe('下午');
+  await vi.waitFor(() => expect(note.value).toBe('晚上'));
 });
 
 test('picked days are marked together, in order; days picked meanwhile wait', async () => {

@@ -40,7 +40,7 @@ export class AvailabilityPageState extends LedgerPageState<Availability> {
     super(app);
     this.#api = new AvailabilityApi(app.api);
     this.selection = new DaySelection(this.#api, () => this.today);
-    this.register(() => this.selection.close());
+    this.include(this.selection);
   }
 
   protected fetch(signal: AbortSignal): Promise<Availability> {

@@ -55,7 +55,7 @@ interface PartProps {
 
 /** Back drops the picked days before it leaves the page. Inside the frame, so that the drawer is asked first. */
 function BackFromSelection({ state }: PartProps) {
-  useBack(() => state.selection.clearSelection());
+  useBack(() => state.selection.answerBack());
   return null;
 }
 

@@ -1,6 +1,7 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import { addDays } from '../../state/days.ts';
-import { mergeChanges } from '../../state/merge-changes.ts';
+import { mayReplaceInput } from '../../state/form-state.ts';
+import { hasChanges, mergeChanges } from '../../state/merge-changes.ts';
 import { saveChanges } from '../../state/save-changes.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
@@ -27,11 +28,21 @@ export class DaySelection extends ScreenState {
   #anchor: string | undefined;
   /** The day that was picked alone, and what was said of it then. */
   #shown: { readonly day: string; readonly mark: DayMark } | undefined;
+  /** What the form held before the user changed it. */
+  #filled: DayMark = this.#typed;
 
   constructor(api: AvailabilityApi, today: () => string) {
     super();
     this.#api = api;
     this.#today = today;
+  }
+
+  get #typed(): DayMark {
+    return { state: this.#state.value, city: this.city.value, slot_note: this.note.value };
+  }
+
+  override get isUnsaved(): boolean {
+    return this.#days.value.size > 0 && hasChanges(this.#typed, this.#filled);
   }
 
   /** Of one day alone: a tap redraws its cell, not the half year. */
@@ -63,15 +74,28 @@ export class DaySelection extends ScreenState {
     batch(() => {
       this.#days.value = days;
       if (days.size !== 1 || !days.has(day)) return;
+      const before = this.#shown?.day;
       this.#shown = { day, mark: mark ?? nothingSaid };
-      if (mark) this.#fill(mark);
+      if (mark && day === before) this.#fill(mark);
+      else if (mark) void this.#fillAnew(mark);
     });
   }
 
+  /** What was changed for another day goes only if the user says so. */
+  async #fillAnew(mark: DayMark): Promise<void> {
+    if (!this.isUnsaved || (await mayReplaceInput(this))) this.#filled = this.#typed;
+    this.#fill(mark);
+  }
+
+  /** What was changed in the form stays: it is not saved yet. */
   #fill(mark: DayMark): void {
-    this.#state.value = mark.state;
-    this.city.value = mark.city;
-    this.note.value = mark.slot_note;
+    const { state, city, slot_note } = mergeChanges(this.#typed, this.#filled, mark);
+    this.#filled = mark;
+    batch(() => {
+      this.#state.value = state;
+      this.city.value = city;
+      this.note.value = slot_note;
+    });
   }
 
   /** Another phone may have said something else of the day that is picked alone: it stands around what was typed. */
@@ -79,17 +103,23 @@ export class DaySelection extends ScreenState {
     const shown = this.#shown;
     const mark = shown && marked.get(shown.day)?.mark;
     if (!mark || this.busy.peek() || [...this.#days.peek()].join() !== shown.day) return;
-    const typed = { state: this.#state.peek(), city: this.city.peek(), slot_note: this.note.peek() };
-    batch(() => this.#fill(mergeChanges(typed, shown.mark, mark)));
+    this.#fill(mark);
     this.#shown = { day: shown.day, mark };
   }
 
-  /** False when nothing was picked. */
-  clearSelection(): boolean {
-    const hadDays = this.#days.value.size > 0;
+  /** What the form says stays for the next days that have nothing of their own. */
+  clearSelection(): void {
     this.#anchor = undefined;
     this.#days.value = new Set();
-    return hadDays;
+    this.#filled = this.#typed;
+  }
+
+  /** Back drops the picked days, and asks first where something was to be said of them. False when there are none. */
+  answerBack(): boolean {
+    if (this.#days.peek().size === 0 || this.busy.peek()) return false;
+    if (!this.isUnsaved) this.clearSelection();
+    else void mayReplaceInput(this).then((isMeant) => isMeant && this.clearSelection());
+    return true;
   }
 
   pickState(state: number): void {
@@ -103,17 +133,15 @@ export class DaySelection extends ScreenState {
   async applyToSelection(): Promise<void> {
     if (this.#days.value.size === 0) return;
     const days = [...this.#days.value].sort();
-    const typed = {
-      state: this.#state.value,
-      city: this.city.value.trim(),
-      slot_note: this.note.value.trim(),
-    };
+    const held = this.#typed;
+    const typed = { ...held, city: held.city.trim(), slot_note: held.slot_note.trim() };
     let { state } = typed;
     const isDone = await this.run(async () => {
       state = await sendChange(this, this.#api.client, () => this.#save(days, typed));
       tellLedgerChanged();
     });
     if (!isDone) return;
+    this.#filled = held;
     showSnackMessage(state === 0 ? '已清除' : `已设为“${dayStates.get(state)?.label}”`);
     // Days picked meanwhile wait for their own mark.
     this.#days.value = new Set([...this.#days.value].filter((day) => !days.includes(day)));

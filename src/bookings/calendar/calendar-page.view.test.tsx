@@ -107,6 +107,27 @@ test('a new entry is for the day that was chosen', async () => {
   expect(opened).toEqual(['/mini-apps/bookings/events/new?date=2026-05-12']);
 });
 
+test('a tap on a day brings its list into sight, clear of the button over it', async () => {
+  const todos = (date: string, count: number) =>
+    Array.from({ length: count }, (_, index) => ({ todo_id: `${date}-${index}`, title: '修图', date }));
+  await showCalendar('month', () => ({ todos: [...todos('2026-04-27', 30), ...todos('2026-04-28', 4)] }));
+  const scroller = page.getByTestId('cal-page-month').element();
+  const button = page.getByTestId('bk-fab').element().getBoundingClientRect();
+  const list = () =>
+    page
+      .getByTestId(/^cal-daylist-/)
+      .element()
+      .getBoundingClientRect();
+  const top = scroller.getBoundingClientRect().top;
+  await userEvent.click(page.getByTestId('cal-day-2026-04-27'));
+  // A long one begins at the top.
+  await expect.poll(() => Math.round(list().top - top)).toBe(0);
+  scroller.scrollTop = 0;
+  await userEvent.click(page.getByTestId('cal-day-2026-04-28'));
+  await expect.poll(() => list().bottom <= button.top).toBe(true);
+  expect(list().top).toBeGreaterThan(top);
+});
+
 test('the small month is left with back, and its days are reached with the arrow keys', async () => {
   await showCalendar('day');
   const day = (key: string) => page.getByTestId(`cal-mini-day-${key}`);

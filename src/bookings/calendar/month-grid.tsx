@@ -36,10 +36,10 @@ export function MonthGrid({ state, weeks, height, width, scroller }: MonthGridPr
     [state, app],
   );
   // By the next frame the list shows the tapped day.
-  const reveal = (cell: Element) =>
+  const reveal = () =>
     requestAnimationFrame(() => {
       const list = grid.current?.nextElementSibling;
-      if (list && scroller.current) revealDayList(cell, list, scroller.current);
+      if (list && scroller.current) revealDayList(list, scroller.current);
     });
   const days = [...eachDay(weeks)];
   const gridHeight = Math.max(420, height - 6);
@@ -71,7 +71,7 @@ interface MonthCellProps {
   /** The cell's key too: a cell keeps its day. */
   readonly day: string;
   readonly lanes: number;
-  readonly onPick: (cell: Element) => void;
+  readonly onPick: () => void;
 }
 
 function MonthCell({ state, day, lanes, onPick }: MonthCellProps) {
@@ -89,9 +89,9 @@ function MonthCell({ state, day, lanes, onPick }: MonthCellProps) {
       aria-pressed={isSelected.value}
       data-day={day}
       data-testid={`cal-day-${day}`}
-      onClick={(event) => {
+      onClick={() => {
         state.selectDay(day);
-        onPick(event.currentTarget);
+        onPick();
       }}
     >
       <span class={css.head}>

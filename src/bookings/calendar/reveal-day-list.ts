@@ -1,12 +1,12 @@
 /**
- * The month fills the screen, with the tapped day's list below it: scrolls that list into sight, as far
- * as the day itself stays there.
+ * The month fills the screen, with the tapped day's list below it: scrolls that list into sight, with the space after
+ * it that keeps "新建" off its last row. Of a long one the beginning counts.
  */
-export function revealDayList(cell: Element, list: Element, scroller: Element): void {
+export function revealDayList(list: Element, scroller: Element): void {
   const view = scroller.getBoundingClientRect();
-  const { top, height } = list.getBoundingClientRect();
-  const hidden = top + Math.min(height, view.height / 2) - view.bottom;
-  const room = cell.getBoundingClientRect().top - view.top - 8;
+  const end = list.nextElementSibling ?? list;
+  const hidden = end.getBoundingClientRect().bottom - view.bottom;
+  const room = list.getBoundingClientRect().top - view.top;
   const way = Math.min(hidden, room);
   if (way > 0) scroller.scrollBy({ top: way, behavior: 'smooth' });
 }

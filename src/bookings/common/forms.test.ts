@@ -16,6 +16,7 @@ import { readPreset } from '../orders/price-preset.ts';
 import { TasksApi } from '../tasks/tasks-api.ts';
 import { TodoEditorState } from '../tasks/todo-editor-state.ts';
 import { readListedTodo } from './listed-todo.ts';
+import { RowForm } from './row-form.ts';
 
 vi.mock('../../ui/layers/messages.tsx', () => ({ showSnackMessage: () => {} }));
 
@@ -24,20 +25,21 @@ const forms = {
   async expense(app: AppScope) {
     const page = new ExpenseEditorState(app);
     await page.load();
-    page.form.edit(page.reply.value!.expenses[0]!);
+    await page.form.open(page.reply.value!.expenses[0]!);
     page.form.note.value = '改过';
     return page.form;
   },
   async preset(app: AppScope) {
     const page = new PresetEditorState(app);
     await page.load();
-    page.form.loadPreset(page.reply.value![0]);
+    await page.form.open(page.reply.value![0]);
     page.form.change('name', '改过');
     return page.form;
   },
   async todo(app: AppScope) {
     const tasks = new TasksApi(app.api);
     const form = new TodoEditorState({
+      phone: app.deps,
       tasks,
       calendar: new CalendarApi(app.api),
       todo: readListedTodo(todo),
@@ -106,8 +108,9 @@ test.each([
 ] as const)('what is being saved stays in its form until the service has it: %s', async (kind, held) => {
   const { form, service } = await openForm(kind, held);
   const openAnother = () => {
-    if (form instanceof ExpenseForm) form.edit(readExpense({ ...expense, expense_id: 6, note: '另一笔' }));
-    if (form instanceof PresetForm) form.loadPreset(readPreset({ ...preset, preset_id: 6, name: '双人' }));
+    if (form instanceof ExpenseForm)
+      void form.open(readExpense({ ...expense, expense_id: 6, note: '另一笔' }));
+    if (form instanceof PresetForm) void form.open(readPreset({ ...preset, preset_id: 6, name: '双人' }));
   };
   service.refusal = { fault: 'socket' };
   const saving = form.save();
@@ -116,6 +119,21 @@ test.each([
   service.refusal = undefined;
   expect(await form.save()).toBe(true);
   expect(Object.values(service.record)).toContain('改过');
+});
+
+test.each([
+  ['expense', expense],
+  ['preset', preset],
+] as const)('of a deleted row its form keeps what was typed, as a new one: %s', async (kind, held) => {
+  const { form, service } = await openForm(kind, held);
+  if (!(form instanceof RowForm)) throw new Error('This form stands alone.');
+  form.follow([]);
+  expect([form.editedId.value, form.isUnsaved]).toEqual([undefined, true]);
+  expect(form.errorText.value).toContain('已删除');
+  service.record = {};
+  expect(await form.save()).toBe(true);
+  expect(Object.values(service.record)).toContain('改过');
+  expect(form.isUnsaved).toBe(false);
 });
 
 test.each(['order', 'event'])(

@@ -3,7 +3,7 @@ import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { isJsonObject, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { dayKeyYmd } from '../../state/days.ts';
 import type { LeftDraft } from '../../state/draft-store.ts';
-import { FirstSave, type ListedRecord } from '../../state/first-save.ts';
+import { askWhetherNew, FirstSave, type ListedRecord } from '../../state/first-save.ts';
 import { FormDraft } from '../../state/form-draft.ts';
 import { mergeChanges } from '../../state/merge-changes.ts';
 import { generalFailure } from '../../state/page-state.ts';
@@ -11,7 +11,6 @@ import { saveChanges } from '../../state/save-changes.ts';
 import { noteSave, savesEnded } from '../../state/saves-under-way.ts';
 import { handleMiniAppApiError, recoverInForm } from '../../state/screen-recovery.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
-import { showTwoWayDialog } from '../../ui/layers/dialogs.tsx';
 import type { LedgerScope } from '../frame/ledger-page-state.ts';
 import { onLedgerChanged, tellLedgerChanged } from './ledger-news.ts';
 import { loadAgainLater } from './load-again.ts';
@@ -61,6 +60,8 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
   readonly #draft: FormDraft;
   /** What was sent without an answer: the service may have it, and not what the form began with. */
   #unanswered: readonly Fields[] = [];
+  /** The new record whose answer was lost, as the user was asked to look at it. */
+  #seen: { readonly id: number; readonly fields: Fields } | undefined;
   /** Why the last save was not sent. */
   #doubt: Fault | undefined;
   /** Something changed while a request was under way, or by it. */
@@ -81,12 +82,14 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
         list: (body, signal) => this.listNamesakes(body, signal),
       },
       nameOf: (body) => this.nameOf(this.read(body)),
-      isAnother: (there) => this.#askWhetherNew(there),
+      // The answer to the first save was lost, and the service has a new record that looks different.
+      isAnother: ({ body }) => askWhetherNew(this, this.nameOf(this.read(body))),
       add: (body) => this.saveRecord(undefined, body),
       change: async (id, body, _sent, added) => {
         if (!added) return this.saveRecord(id, body);
         const save = (merged: Fields) => this.saveRecord(id, this.bodyOf(merged));
-        return this.#saveOverNow(id, this.read(body), this.read(added), save);
+        const shown = this.#seen?.id === id ? this.#seen.fields : this.read(added);
+        return this.#saveOverNow(id, this.read(body), shown, save);
       },
       idOf: (record) => jsonIntOrNull(record[edited.idKey]),
     });
@@ -98,6 +101,10 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
       merge: (...records) => {
         const [typed, over, now] = records.map((record) => this.read(record));
         return this.write(this.merge(typed!, over!, now!));
+      },
+      findTorn: (...records) => {
+        const [typed, over, now] = records.map((record) => this.read(record));
+        return this.join(typed!, over!, now!).doubt ? this.joinedKeys : [];
       },
       firstSave: this.#firstSave,
     });
@@ -127,6 +134,8 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
   protected join(typed: Fields, shown: Fields, now: Fields): JoinedRecord<Fields> {
     return { fields: this.merge(typed, shown, now) };
   }
+  /** The fields that `join` looks at together. */
+  protected readonly joinedKeys: readonly (keyof Fields & string)[] = [];
   /** What can be said before sending, and the field that it is about. */
   protected abstract findFault(fields: Fields): Fault | undefined;
   /** How the user knows the record; empty without a name. */
@@ -326,6 +335,7 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
         return joined.fields;
       },
       write: async (merged, now) => {
+        if (doubt && this.isNew) this.#seen = { id, fields: now };
         if (doubt) this.#ask(doubt, this.merge(this.fields, typed, merged), now);
         this.#unanswered = [...this.#unanswered, typed];
         const saved = await write(merged);
@@ -363,17 +373,6 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
     const version = textOrEmpty(record.updated_at);
     await this.#draft.settle({ sent: this.write(sent), typed: this.write(typed), id: id ?? 0, version });
     tellLedgerChanged(this);
-  }
-
-  /** The answer to the first save was lost, and the service has a new record that looks different. */
-  async #askWhetherNew({ body }: ListedRecord): Promise<boolean | undefined> {
-    if (!this.isShown) return undefined;
-    return showTwoWayDialog({
-      title: this.nameOf(this.read(body)) || undefined,
-      message: '可能已经保存过，仍要新建吗？',
-      cancelLabel: '就是它',
-      confirmLabel: '新建',
-    });
   }
 
   /** True when the record is gone and the form is still shown. */

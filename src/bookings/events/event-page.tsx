@@ -1,3 +1,4 @@
+import { useEffect } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { useFollowingState } from '../../state/use-screen-state.ts';
 import { SunSummaryCard } from '../../tools/photo-calendar/sun-summary-card.tsx';
@@ -13,7 +14,7 @@ import type { ListedOrder } from '../common/listed-order.ts';
 import { BookingsNoticeStrip } from '../common/notice-strip.tsx';
 import { orderStatus, statusLabels } from '../common/order-labels.ts';
 import { openShootPlanRoute } from '../frame/entry-routes.ts';
-import { openAutoScheduleSheet } from '../schedule/auto-schedule-sheet.tsx';
+import { openAutoScheduleSheet, sendPlannedTimes } from '../schedule/auto-schedule-sheet.tsx';
 import { eventKinds } from './event-labels.ts';
 import css from './event-page.module.css';
 import { BookingEventPageState, timeOfDayBucket, timesOfDay } from './event-page-state.ts';
@@ -25,6 +26,7 @@ import { openSheetExport } from './sheet-export.tsx';
 export function BookingEventPage({ eventId }: { eventId: number }) {
   const app = useAppScope();
   const state = useFollowingState(() => new BookingEventPageState(app, eventId));
+  useEffect(() => void sendPlannedTimes(app, eventId), [app, eventId]);
   // Leaving the page here would lose the ticks.
   useBack(() => state.leaveBulkMode());
   const event = state.event.value;

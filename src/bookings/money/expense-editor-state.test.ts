@@ -7,6 +7,9 @@ import { readExpense } from './ledger-money.ts';
 
 vi.mock('../../ui/layers/messages.tsx', () => ({ showSnackMessage: () => {} }));
 
+const user = vi.hoisted(() => ({ isNew: false }));
+vi.mock('../../ui/layers/dialogs.tsx', () => ({ showTwoWayDialog: async () => user.isNew }));
+
 const ticket = { expense_id: 3, event_id: 4, category: 3, amount: 9800, date: '2026-04-11', note: '两日票' };
 
 /** A service that keeps expenses, and the page on a phone. */
@@ -54,11 +57,11 @@ test('a double tap records an expense once, and the form is free for the next', 
 test('an empty form left open overnight is for the new day, one that was begun keeps its own', async () => {
   const { form, phone } = await openMoney();
   phone.now = Date.parse('2026-05-02T08:00:00+08:00');
-  form.followToday();
+  form.follow([]);
   expect(form.day.value).toBe('2026-05-02');
   form.amount.value = '20';
   phone.now = Date.parse('2026-05-03T08:00:00+08:00');
-  form.followToday();
+  form.follow([]);
   expect(form.day.value).toBe('2026-05-02');
 });
 
@@ -71,7 +74,7 @@ test('a day that was picked stays while the page loads again', async () => {
 
 test('an expense is changed in its place', async () => {
   const { page, form, expenses, saves } = await openMoney();
-  form.edit(readExpense(ticket));
+  await form.open(readExpense(ticket));
   expect([form.amount.value, form.day.value, form.eventId.value]).toEqual(['98', '2026-04-11', 4]);
   form.amount.value = '88.5';
   await page.saveExpenseFromForm();
@@ -106,7 +109,7 @@ test.each([true, false])(
 
 test('an open expense shows what another phone has made of it, around what is being typed', async () => {
   const { page, form, expenses } = await openMoney();
-  form.edit(readExpense(ticket));
+  await form.open(readExpense(ticket));
   form.amount.value = '12.';
   expenses.set(3, { ...ticket, amount: 100, category: 2, note: '三日票' });
   await page.load();
@@ -116,23 +119,19 @@ test('an open expense shows what another phone has made of it, around what is be
   expect(form.note.value).toBe('三日票 ');
 });
 
-test('another amount after a lost answer is first held up, then saved as its own', async () => {
+test.each([
+  ['another one', true, [9800, 2000, 3000]],
+  ['the same, corrected', false, [9800, 3000]],
+])('what is typed over an expense without an answer may be %s', async (_, isNew, amounts) => {
   const { page, form, service, expenses } = await openMoney();
+  user.isNew = isNew;
   form.amount.value = '20';
   service.answerSave = { fault: 'socket' };
   await page.saveExpenseFromForm();
   service.answerSave = undefined;
   form.amount.value = '30';
   await page.saveExpenseFromForm();
-  expect([form.errorText.value.includes('已经记下'), form.amount.value, expenses.size]).toEqual([
-    true,
-    '30',
-    2,
-  ]);
-  // The message sends the user to the list.
-  await vi.waitFor(() => expect(page.reply.value?.expenses).toHaveLength(2));
-  await page.saveExpenseFromForm();
-  expect([...expenses.values()].map(({ amount }) => amount)).toEqual([9800, 2000, 3000]);
+  expect([...expenses.values()].map(({ amount }) => amount)).toEqual(amounts);
 });
 
 test('the chosen statistics outlive the page, not the session', async () => {

@@ -24,8 +24,7 @@ export class ExpenseEditorState extends LedgerPageState<LedgerMoney> {
     this.#api = new MoneyApi(app.api);
     this.#session = app.session;
     this.#moneyScope.value = rememberedScope.read(app.session);
-    this.form = new ExpenseForm(this.#api, app.deps.clock, this.recover);
-    this.register(() => this.form.close());
+    this.form = this.include(new ExpenseForm(this.#api, app.deps, this.recover));
   }
 
   protected fetch(signal: AbortSignal): Promise<LedgerMoney> {
@@ -33,7 +32,6 @@ export class ExpenseEditorState extends LedgerPageState<LedgerMoney> {
   }
 
   protected override accept({ expenses }: LedgerMoney): void {
-    this.form.followToday();
     this.form.follow(expenses);
   }
 

@@ -59,13 +59,13 @@ export const readLedgerMoney = (reply: JsonObject) => ({
 });
 export type LedgerMoney = ReturnType<typeof readLedgerMoney>;
 
-/** What the form of an expense holds; no amount while none is typed. */
-export interface ExpenseFields extends Pick<Expense, 'eventId' | 'category' | 'date' | 'note'> {
+interface WrittenExpense extends Pick<Expense, 'eventId' | 'category' | 'date' | 'note'> {
+  /** None while none is typed. */
   readonly amount: number | undefined;
 }
 
 /** As the service takes an expense. */
-export const writeExpense = ({ eventId, category, amount, date, note }: ExpenseFields): JsonObject => ({
+export const writeExpense = ({ eventId, category, amount, date, note }: WrittenExpense): JsonObject => ({
   event_id: eventId ?? null,
   category,
   amount,

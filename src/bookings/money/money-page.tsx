@@ -39,12 +39,9 @@ export function BookingMoneyPage() {
     const isFar = form.current!.getBoundingClientRect().top > 2 * innerHeight;
     form.current!.scrollIntoView({ block: 'start', behavior: isFar ? 'instant' : 'smooth' });
   };
-  const add = () => {
-    if (state.form.editedId.value !== undefined) state.form.clear();
-    showForm();
-  };
-  const edit = (expense: Expense) => {
-    state.form.edit(expense);
+  const open = async (expense?: Expense) => {
+    // What was begun for a new one is gone on with.
+    if (expense || state.form.editedId.value !== undefined) await state.form.open(expense);
     showForm();
   };
   return (
@@ -65,7 +62,12 @@ export function BookingMoneyPage() {
       {money ? (
         <>
           <Statistics state={state} money={money} />
-          <Expenses state={state} expenses={money.expenses} onAdd={add} onEdit={edit} />
+          <Expenses
+            state={state}
+            expenses={money.expenses}
+            onAdd={() => void open()}
+            onEdit={(expense) => void open(expense)}
+          />
           <div ref={form} class={css.form}>
             <ExpenseFormCard state={state} events={money.eventOptions} />
           </div>

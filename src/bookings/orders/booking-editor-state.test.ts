@@ -7,6 +7,7 @@ import {
   type TestPhone,
   type TestService,
 } from '../../platform/test-dependencies.ts';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { onLedgerChanged, tellLedgerChanged } from '../common/ledger-news.ts';
 import { BookingEditorState, type OrderRoute } from './booking-editor-state.ts';
 import { type OrderFields, readOrder, writeDraft } from './order-record.ts';
@@ -19,6 +20,8 @@ vi.mock('../../ui/layers/dialogs.tsx', () => ({
     return user.adds;
   },
 }));
+
+vi.mock('../../ui/layers/messages.tsx', () => ({ showSnackMessage: vi.fn() }));
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -159,6 +162,17 @@ test('a double tap enters one order, and its event opens', async () => {
   editor.close();
   await vi.runAllTimersAsync();
   expect(drafts(phone)).toEqual([]);
+});
+
+test('a new order without a date is saved with a way to it: the calendar does not show it', async () => {
+  const { open, opened } = await openLedger();
+  const editor = await open();
+  editor.form.change('client_cn', '小白');
+  await editor.save();
+  const [text, options] = vi.mocked(showSnackMessage).mock.calls.at(-1)!;
+  expect(text).toContain('正片');
+  options!.action!.onTap();
+  expect(opened).toEqual(['/mini-apps/bookings', '/mini-apps/bookings/100']);
 });
 
 test('going back before the reply leaves no draft of an order that is saved', async () => {
@@ -304,6 +318,15 @@ test.each<[string, JsonObject]>([
     old,
     expect.objectContaining({ ...change, note: '改过', costume: '礼服' }),
   ]);
+});
+
+test('entering a known client anew makes the service look through no other event', async () => {
+  const { open, phone } = await openLedger([{ ...furina, event_id: 12 }]);
+  const editor = await open();
+  editor.form.change('client_cn', '小白');
+  await editor.save();
+  await vi.runAllTimersAsync();
+  expect(phone.requests.filter(({ url }) => url.pathname.includes('/events/'))).toEqual([]);
 });
 
 test('an order whose answer was lost and that is typed in anew is asked about, and stays one', async () => {
@@ -723,6 +746,49 @@ test.each(['saved', 'shown again', 'brought back'])(
     }
   },
 );
+
+test('a tick on offer is not joined unseen with an amount that was saved since, whatever else was', async () => {
+  const { open, ledger } = await openLedger([{ ...furina, ...money }]);
+  const first = await open({ bookingId: 7 });
+  first.form.change('balance_received', true);
+  first.form.change('note', '三号馆');
+  first.close();
+  const next = await open({ bookingId: 7 });
+  next.form.change('price_total', '400');
+  next.form.change('note', '四号馆');
+  await next.save();
+  next.restoreDraft();
+  expect(next.errorText.value).toBe('尾款刚在别处改过，还没有保存，请核对。');
+  const seen = { note: '四号馆', balance: '300', balance_received: false };
+  expect([next.form.all.value, ledger.book.get(7)]).toMatchObject([seen, { balance_received: false }]);
+});
+
+test('a new order whose answer was lost is saved once its payment, changed elsewhere, was looked at', async () => {
+  const { open, ledger } = await openLedger();
+  const editor = await open();
+  for (const [key, text] of [
+    ['client_cn', '小白'],
+    ['price_total', '300'],
+    ['deposit', '100'],
+  ] as const) {
+    editor.form.change(key, text);
+  }
+  ledger.answerSave = async () => ({ fault: 'socket' });
+  await editor.save();
+  ledger.answerSave = undefined;
+  const [id, order] = [...ledger.book][0]!;
+  ledger.book.set(id, { ...order, balance_received: true });
+  editor.form.change('price_total', '400');
+  await editor.save();
+  expect(editor.errorText.value).toBe('尾款刚在别处改过，还没有保存，请核对。');
+  expect(editor.form.all.value).toMatchObject({ balance: '200', balance_received: true });
+  editor.form.change('balance', '300');
+  await editor.save();
+  expect([editor.errorText.value, ...ledger.book.values()]).toEqual([
+    '',
+    expect.objectContaining({ price_total: 40_000, balance: 30_000, balance_received: true }),
+  ]);
+});
 
 test('an amount is corrected beside its tick, also after a save whose answer was lost', async () => {
   const { open, ledger } = await openLedger([{ ...furina, ...money }]);

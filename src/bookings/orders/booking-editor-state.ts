@@ -19,6 +19,7 @@ import {
   type BookingOrderRecord,
   joinOrder,
   mergeOrder,
+  moneyKeys,
   type OrderFields,
   readDraft,
   readOrder,
@@ -107,6 +108,7 @@ export class BookingEditorState extends RecordEditorState<OrderFields> {
   protected readonly write = writeDraft;
   protected override readonly merge = mergeOrder;
   protected override readonly join = joinOrder;
+  protected override readonly joinedKeys = moneyKeys;
 
   protected override bodyOf(fields: OrderFields): JsonObject {
     const record = writeOrder(fields);
@@ -188,9 +190,21 @@ export class BookingEditorState extends RecordEditorState<OrderFields> {
   async save(): Promise<void> {
     const { isNew } = this;
     if (!(await this.saveForm())) return;
+    const { event_id, date } = readOrder(this.saved.value);
+    if (isNew && event_id === undefined && !date) this.#tellWhereUndated();
     // On a slow network the list that opens does not show a new order yet.
-    showSnackMessage('已保存');
-    if (isNew) this.#open(routeOfEvent(readOrder(this.saved.value).event_id));
+    else showSnackMessage('已保存');
+    if (isNew) this.#open(routeOfEvent(event_id));
+  }
+
+  /** The calendar opens, and has no place for it. */
+  #tellWhereUndated(): void {
+    const route = `/mini-apps/bookings/${this.bookingId}`;
+    const open = () => this.#app.openRoute(route, { fromMessage: true });
+    showSnackMessage('已保存到“漫展 → 正片”', {
+      ms: 8000,
+      action: { label: '打开', testId: 'bk-order-open', onTap: open },
+    });
   }
 
   /** To the order's event, or to the calendar. */

@@ -9,6 +9,8 @@ import { OrderImagesState } from './order-images.ts';
 import { OrdersApi } from './orders-api.ts';
 import { PresetEditorState } from './preset-editor-state.ts';
 
+vi.mock('../../ui/layers/dialogs.tsx', () => ({ showTwoWayDialog: async () => false }));
+
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
@@ -125,7 +127,7 @@ test('an open preset shows what another phone has made of it, around what is bei
   const { app } = await open(() => ({ json: { ok: true, presets: [preset] } }));
   const state = new PresetEditorState(app);
   await state.load();
-  state.form.loadPreset(state.reply.value![0]);
+  await state.loadPreset(state.reply.value![0]!);
   state.form.change('price', '12.');
   preset.name = '双人';
   await state.load();
@@ -137,7 +139,7 @@ test('a price that cannot be read goes back as it came', async () => {
   const { app, phone } = await open(() => ({ json: { ok: true, presets: [preset] } }));
   const state = new PresetEditorState(app);
   await state.load();
-  state.form.loadPreset(state.reply.value![0]);
+  await state.loadPreset(state.reply.value![0]!);
   state.form.change('name', '双人');
   await state.save();
   expect(phone.requests.find(({ method }) => method === 'PUT')?.json).toMatchObject({
@@ -159,7 +161,7 @@ test('a preset whose answer was lost is not made twice', async () => {
   expect([await form.save(), form.errorText.value]).toEqual([false, expect.stringContaining('网络')]);
   form.change('price', '128');
   expect(await form.save()).toBe(true);
-  expect(phone.requests.at(-1)).toMatchObject({ method: 'PUT', json: { price: 12800 } });
+  expect(phone.requests.find(({ method }) => method === 'PUT')?.json).toMatchObject({ price: 12800 });
   form.change('name', '双人 4 张');
   await form.save();
   expect(presets.map(({ name }) => name)).toEqual(['单人 4 张', '双人 4 张']);

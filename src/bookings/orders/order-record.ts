@@ -186,6 +186,17 @@ export function mergeOrder(typed: OrderFields, shown: OrderFields, now: OrderFie
   return isOwnBalance(shown) ? merged : { ...merged, balance: typed.balance };
 }
 
+/** What one of them says holds only beside the others. */
+export const moneyKeys = [
+  'price_total',
+  'deposit',
+  'deposit_received',
+  'deposit_received_on',
+  'balance',
+  'balance_received',
+  'balance_received_on',
+] as const;
+
 type Payment = 'deposit' | 'balance';
 
 const paymentOf = (fields: OrderFields, part: Payment): Partial<OrderFields> => ({

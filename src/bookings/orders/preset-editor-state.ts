@@ -1,4 +1,3 @@
-import { tellLedgerChanged } from '../common/ledger-news.ts';
 import { LedgerPageState, type LedgerScope } from '../frame/ledger-page-state.ts';
 import { OrdersApi } from './orders-api.ts';
 import { PresetForm } from './preset-form.ts';
@@ -12,8 +11,7 @@ export class PresetEditorState extends LedgerPageState<readonly PricePreset[]> {
   constructor(app: LedgerScope) {
     super(app);
     this.#api = new OrdersApi(app.api);
-    this.form = new PresetForm(this.#api, this.recover);
-    this.register(() => this.form.close());
+    this.form = this.include(new PresetForm(this.#api, app.deps, this.recover));
   }
 
   protected fetch(signal: AbortSignal): Promise<readonly PricePreset[]> {
@@ -24,8 +22,13 @@ export class PresetEditorState extends LedgerPageState<readonly PricePreset[]> {
     this.form.follow(presets);
   }
 
-  async save(): Promise<void> {
-    if (await this.form.save()) tellLedgerChanged();
+  save(): Promise<boolean> {
+    return this.form.save();
+  }
+
+  /** Shows a preset for editing. */
+  loadPreset(preset: PricePreset): Promise<void> {
+    return this.form.open(preset);
   }
 
   deletePreset(preset: PricePreset): Promise<boolean> {

@@ -1,12 +1,11 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
-import { FirstSave } from '../../state/first-save.ts';
-import { mergeChanges } from '../../state/merge-changes.ts';
+import type { JsonObject } from '../../net/api-error.ts';
+import { textOrEmpty } from '../../net/json.ts';
 import { formatCentsAsYuan, parseAmountToCents } from '../../state/money.ts';
-import { saveChanges } from '../../state/save-changes.ts';
-import { recoverInForm } from '../../state/screen-recovery.ts';
-import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
+import type { ErrorRecovery } from '../../state/screen-state.ts';
 import { notACount, parseCount } from '../../state/typed-count.ts';
-import { sendChange } from '../common/send-change.ts';
+import type { SavingPhone } from '../../state/unanswered-saves.ts';
+import { RowForm } from '../common/row-form.ts';
 import type { OrdersApi } from './orders-api.ts';
 import {
   depositOf,
@@ -26,15 +25,11 @@ const emptyFields: PresetFields = {
 };
 
 /** The one form in which presets are made and changed. */
-export class PresetForm extends ScreenState {
+export class PresetForm extends RowForm<PresetFields, PricePreset> {
   readonly #api: OrdersApi;
   readonly #fields = signal(emptyFields);
   readonly fields: ReadonlySignal<PresetFields> = this.#fields;
-  /** What the form held when the preset was opened. */
-  #shown = emptyFields;
-  readonly #editingId = signal<number | undefined>(undefined);
-  readonly #firstSave: FirstSave<PricePreset>;
-  readonly #recover: ErrorRecovery;
+  protected readonly empty = emptyFields;
 
   /** What price and share come to; empty while there is no price. */
   readonly depositPreview = computed(() => {
@@ -45,93 +40,51 @@ export class PresetForm extends ScreenState {
     return `定金 ¥${formatCentsAsYuan(deposit)} · 尾款 ¥${formatCentsAsYuan(price - deposit)}`;
   });
 
-  constructor(api: OrdersApi, recover: ErrorRecovery) {
-    super();
+  constructor(api: OrdersApi, phone: SavingPhone, recover: ErrorRecovery) {
+    super({ client: api.client, phone, kind: 'preset', recover });
     this.#api = api;
-    this.#recover = recoverInForm(this, recover);
-    this.#firstSave = new FirstSave({
-      client: api.client,
-      kind: 'preset',
-      list: async () =>
-        (await api.fetchPresets()).map((preset) => ({
-          id: preset.id ?? 0,
-          body: writePreset(typedFieldsOf(preset)),
-        })),
-      add: (body) => api.savePreset(undefined, body),
-      change: (id, body) => api.savePreset(id, body),
-      idOf: ({ id }) => id,
-    });
+    this.clear();
   }
 
-  get isNew(): boolean {
-    return this.#editingId.value === undefined;
+  protected get typed(): PresetFields {
+    return this.#fields.value;
+  }
+
+  protected fill(fields: PresetFields): void {
+    this.#fields.value = fields;
+  }
+
+  protected read(preset: PricePreset): PresetFields {
+    return typedFieldsOf(preset);
+  }
+
+  protected write(fields: PresetFields): JsonObject {
+    return writePreset(fields);
+  }
+
+  protected nameOf({ name }: JsonObject): string {
+    return textOrEmpty(name);
+  }
+
+  protected findFault(fields: PresetFields, shown: PresetFields) {
+    if (!fields.name.trim()) return ['请填写名称。', 'name'] as const;
+    const isPriced = parseAmountToCents(fields.price) !== undefined || fields.price === shown.price;
+    if (!isPriced) return ['价格只能填数字。', 'price'] as const;
+    const wrongCount = (['photoCount', 'depositRatio', 'deliverDays'] as const).find(
+      (key) => parseCount(fields[key]) === undefined,
+    );
+    return wrongCount && ([notACount, wrongCount] as const);
+  }
+
+  protected fetchRows(): Promise<readonly PricePreset[]> {
+    return this.#api.fetchPresets();
+  }
+
+  protected async saveRow(id: number | undefined, body: JsonObject): Promise<number | undefined> {
+    return (await this.#api.savePreset(id, body)).id;
   }
 
   change<K extends keyof PresetFields>(key: K, value: PresetFields[K]): void {
     this.#fields.value = { ...this.#fields.value, [key]: value };
-  }
-
-  /**
-   * Shows a preset for editing; without one the form is empty and makes a new one. What is being saved stays:
-   * it may have to be saved once more.
-   */
-  loadPreset(preset?: PricePreset): void {
-    if (!this.busy.peek()) this.#show(preset);
-  }
-
-  /** Another phone may have changed the preset that is being edited: it shows so around what was typed. */
-  follow(presets: readonly PricePreset[]): void {
-    const id = this.#editingId.peek();
-    const preset = presets.find((one) => one.id === id);
-    if (id === undefined || !preset || this.busy.peek()) return;
-    const now = typedFieldsOf(preset);
-    this.#fields.value = mergeChanges(this.#fields.peek(), this.#shown, now);
-    this.#shown = now;
-  }
-
-  #show(preset?: PricePreset): void {
-    this.#firstSave.forget();
-    this.#editingId.value = preset?.id;
-    this.#shown = preset ? typedFieldsOf(preset) : emptyFields;
-    this.#fields.value = this.#shown;
-  }
-
-  /** True when the service has taken it. */
-  async save(): Promise<boolean> {
-    const fields = this.#fields.value;
-    const body = writePreset(fields);
-    const isPriced = typeof body.price === 'number' || fields.price === this.#shown.price;
-    if (!body.name || !isPriced) {
-      if (body.name) this.showError('价格只能填数字。', 'price');
-      else this.showError('请填写名称。', 'name');
-      return false;
-    }
-    const wrongCount = (['photoCount', 'depositRatio', 'deliverDays'] as const).find(
-      (key) => parseCount(fields[key]) === undefined,
-    );
-    if (wrongCount) {
-      this.showError(notACount, wrongCount);
-      return false;
-    }
-    return this.run(async () => {
-      const id = this.#editingId.value;
-      await sendChange(this, this.#api.client, () =>
-        id === undefined ? this.#firstSave.send(body) : this.#change(id, fields),
-      );
-      this.#show();
-    }, this.#recover);
-  }
-
-  #change(id: number, typed: PresetFields): Promise<PricePreset> {
-    return saveChanges({
-      client: this.#api.client,
-      typed,
-      shown: this.#shown,
-      read: async () => {
-        const now = (await this.#api.fetchPresets()).find((preset) => preset.id === id);
-        return now && typedFieldsOf(now);
-      },
-      write: (merged) => this.#api.savePreset(id, writePreset(merged)),
-    });
   }
 }

@@ -24,8 +24,8 @@ export function PricePresetsPage() {
   const state = useFollowingState(() => new PresetEditorState(app));
   const form = useRef<HTMLDivElement>(null);
   const presets = state.reply.value;
-  const edit = (preset: PricePreset) => {
-    state.form.loadPreset(preset);
+  const edit = async (preset: PricePreset) => {
+    await state.loadPreset(preset);
     // Once it is drawn: a preset adds a line to the form.
     requestAnimationFrame(() => form.current?.scrollIntoView({ block: 'nearest', behavior: 'smooth' }));
   };
@@ -39,7 +39,7 @@ export function PricePresetsPage() {
         {presets?.length === 0 && <p class={css.none}>还没有价位预设。</p>}
         <div class={css.list}>
           {presets?.map((preset) => (
-            <PresetCard key={preset.id} preset={preset} state={state} onEdit={() => edit(preset)} />
+            <PresetCard key={preset.id} preset={preset} state={state} onEdit={() => void edit(preset)} />
           ))}
         </div>
       </ArrivingContent>
@@ -112,7 +112,7 @@ function FormCard({ form, onSave }: { form: PresetForm; onSave: () => void }) {
   const busy = form.busy.value;
   return (
     <CardBox testId="bk-preset-form">
-      <h2 class={css.formTitle}>{form.isNew ? '新增预设' : '编辑预设'}</h2>
+      <h2 class={css.formTitle}>{form.editedId.value === undefined ? '新增预设' : '编辑预设'}</h2>
       {/* What is typed belongs to the next preset once this one is saved. */}
       <div inert={busy}>
         <FieldGroup label="名称">
@@ -147,7 +147,7 @@ function FormCard({ form, onSave }: { form: PresetForm; onSave: () => void }) {
         <InlineMessageBox message={form.errorText.value} />
       </div>
       <ChipWrap>
-        <ActionPillButton label="清空" compact onTap={busy ? undefined : () => form.loadPreset()} />
+        <ActionPillButton label="清空" compact onTap={busy ? undefined : () => form.clear()} />
         <ActionPillButton
           label="保存预设"
           primary

@@ -25,18 +25,25 @@ import { SlotsStep } from './slots-step.tsx';
 
 const unsavedDrafts = new SessionMemory<ReadonlyMap<number, ScheduleDrafts>>(new Map());
 
-function draftsOf({ api, session }: Pick<AppScope, 'api' | 'session'>, eventId: number): ScheduleDrafts {
+type ScheduleScope = Pick<AppScope, 'api' | 'deps' | 'session'>;
+
+function draftsOf({ api, deps, session }: ScheduleScope, eventId: number): ScheduleDrafts {
   const known = unsavedDrafts.read(session);
   const mine = session.peek();
+  const isSignedIn = () => session.peek() === mine;
   const drafts =
-    known.get(eventId) ?? new ScheduleDrafts(new ScheduleApi(api), eventId, () => session.peek() === mine);
+    known.get(eventId) ?? new ScheduleDrafts({ api: new ScheduleApi(api), phone: deps, eventId, isSignedIn });
   unsavedDrafts.write(session, new Map(known).set(eventId, drafts));
   return drafts;
 }
 
+/** Sends what was planned for the event and could not be saved, also before the app was closed. */
+export const sendPlannedTimes = (app: ScheduleScope, eventId: number): Promise<void> =>
+  draftsOf(app, eventId).flush();
+
 /** Opens "自动排时" for an event and its orders; true when times were written into the orders. */
 export async function openAutoScheduleSheet(
-  app: Pick<AppScope, 'api' | 'deps' | 'session'>,
+  app: ScheduleScope,
   event: LedgerEvent,
   bookings: ReadonlySignal<readonly ListedOrder[]>,
   initialDay: string,
@@ -49,7 +56,8 @@ export async function openAutoScheduleSheet(
     const today = dayKeyYmd(app.deps.clock.now());
     return (await new EventsApi(app.api).fetchEvent(event.id, today, signal)).orders;
   };
-  const create = () => new AutoScheduleState({ api, drafts, event, bookings, fetchBookings, initialDay });
+  const create = () =>
+    new AutoScheduleState({ api, phone: app.deps, drafts, event, bookings, fetchBookings, initialDay });
   const changed = await showStyledBottomSheet<boolean>(
     (close) => <AutoScheduleSheet create={create} close={close} />,
     { testId: 'as-sheet' },

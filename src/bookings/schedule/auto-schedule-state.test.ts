@@ -51,7 +51,7 @@ async function openSheet(answers: Record<string, TestService> = {}) {
     return { json: { ok: true, draft: draft ? { ...draft, saved: true } : { slots, saved: false } } };
   });
   const api = new ScheduleApi(app.api);
-  const drafts = new ScheduleDrafts(api, 9, () => true);
+  const drafts = new ScheduleDrafts({ api, phone: phone.deps, eventId: 9, isSignedIn: () => true });
   const bookings = signal(orders);
   /** What the page behind the sheet shows once it has loaded again. */
   const service = { orders };
@@ -63,7 +63,15 @@ async function openSheet(answers: Record<string, TestService> = {}) {
   const open = async () => {
     const event = readLedgerEvent({ event_id: 9, dates: days });
     const fetchBookings = async () => service.orders;
-    const state = new AutoScheduleState({ api, drafts, event, bookings, fetchBookings, initialDay: 'all' });
+    const state = new AutoScheduleState({
+      api,
+      phone: phone.deps,
+      drafts,
+      event,
+      bookings,
+      fetchBookings,
+      initialDay: 'all',
+    });
     await state.loadDraft();
     return state;
   };

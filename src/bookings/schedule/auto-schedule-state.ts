@@ -5,6 +5,7 @@ import { onChange } from '../../state/on-change.ts';
 import { generalFailure } from '../../state/page-state.ts';
 import type { SaveState } from '../../state/save-queue.ts';
 import { ScreenState } from '../../state/screen-state.ts';
+import type { SavingPhone } from '../../state/unanswered-saves.ts';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import type { LedgerEvent } from '../common/ledger-event.ts';
@@ -20,6 +21,7 @@ import { saveNewTemplates } from './slot-template.ts';
 
 interface AutoScheduleOptions {
   readonly api: ScheduleApi;
+  readonly phone: SavingPhone;
   readonly drafts: ScheduleDrafts;
   readonly event: LedgerEvent;
   /** The event's orders as they are now: other phones add to them while the sheet is open. */
@@ -68,7 +70,7 @@ export class AutoScheduleState extends ScreenState {
     this.dates = event.dates.length > 0 ? event.dates : [event.startDate];
     this.#selectedDay = signal(this.dates.includes(initialDay) ? initialDay : this.dates[0]!);
     this.selectedDay = this.#selectedDay;
-    this.#newTemplates = saveNewTemplates(options.api);
+    this.#newTemplates = saveNewTemplates(this, options.api, options.phone);
     // With many guests the line for errors is far from most buttons.
     this.register(this.errorText.subscribe((message) => showSnackMessage(message)));
     this.register(onChange(options.bookings, (orders) => this.#followOrders(orders)));
@@ -107,6 +109,7 @@ export class AutoScheduleState extends ScreenState {
       if (!draft) return;
       batch(() => {
         this.#open(draft);
+        this.#isEdited.value = this.#options.drafts.isWaiting(day);
         this.#loading.value = false;
       });
     } catch (error) {

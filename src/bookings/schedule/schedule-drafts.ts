@@ -1,23 +1,54 @@
+import type { JsonObject } from '../../net/api-error.ts';
+import { asJsonMap, isJsonObject, textOrEmpty } from '../../net/json.ts';
+import {
+  MiniAppDraftStore,
+  newFormId,
+  newRecord,
+  readLeftDrafts,
+  replaceLeftDraft,
+} from '../../state/draft-store.ts';
+import { mergeChanges } from '../../state/merge-changes.ts';
 import { saveChanges } from '../../state/save-changes.ts';
 import { SaveQueue } from '../../state/save-queue.ts';
+import type { SavingPhone } from '../../state/unanswered-saves.ts';
 import { slotsAreValid } from './clock-slots.ts';
 import { type DayPlan, draftOf, isSamePlan, planOf } from './day-plan.ts';
 import type { ScheduleApi } from './schedule-api.ts';
-import type { KeptDraft, ScheduleDraft } from './schedule-records.ts';
+import { type KeptDraft, readDraft, type ScheduleDraft } from './schedule-records.ts';
 
-const nothingPlanned = planOf({ slots: [], choices: {} });
+const storedKind = 'schedule';
 
-/** The drafts of one event, one for each day. Slots that overlap wait here until they are put right. */
+const nothingPlanned = (date: string): ScheduleDraft => ({ date, slots: [], choices: {} });
+
+const readStored = (json: JsonObject) => readDraft({ ...json, saved: true }, textOrEmpty(json.date));
+
+interface ScheduleDraftsOptions {
+  readonly api: ScheduleApi;
+  readonly phone: SavingPhone;
+  readonly eventId: number;
+  readonly isSignedIn: () => boolean;
+}
+
+/**
+ * The drafts of one event, one for each day. What the service does not have yet lies on the phone, and goes out when
+ * the event is opened again. Slots that overlap wait there until they are put right.
+ */
 export class ScheduleDrafts {
   readonly #api: ScheduleApi;
+  readonly #phone: SavingPhone;
   readonly #eventId: number;
   readonly #queue: SaveQueue<string, ScheduleDraft>;
   /** Each day as it was before the changes that wait. */
-  readonly #shown = new Map<string, DayPlan>();
+  readonly #shown = new Map<string, ScheduleDraft>();
+  /** Where the changes of each day lie. */
+  readonly #stores = new Map<string, MiniAppDraftStore>();
+  /** What an earlier session of the app has left is in the queue by then. */
+  readonly #isReady: Promise<void>;
   #saving: Promise<void> = Promise.resolve();
 
-  constructor(api: ScheduleApi, eventId: number, isSignedIn: () => boolean) {
+  constructor({ api, phone, eventId, isSignedIn }: ScheduleDraftsOptions) {
     this.#api = api;
+    this.#phone = phone;
     this.#eventId = eventId;
     this.#queue = new SaveQueue({
       save: (_date, draft) => {
@@ -27,21 +58,46 @@ export class ScheduleDrafts {
       isFit: (draft) => slotsAreValid(draft.slots),
       isSignedIn,
     });
+    this.#isReady = this.#takeUp();
   }
 
   get state() {
     return this.#queue.state;
   }
 
+  isWaiting(date: string): boolean {
+    return this.#queue.waiting(date) !== undefined;
+  }
+
+  async #takeUp(): Promise<void> {
+    const { secureStorage } = this.#phone;
+    const left = await readLeftDrafts(secureStorage, storedKind, this.#eventId, newRecord);
+    for (const one of left.toReversed()) {
+      const typed = readStored(one.data);
+      const { date } = typed;
+      const shown = isJsonObject(one.data.shown) ? readStored(one.data.shown) : nothingPlanned(date);
+      // Of two windows each may have left changes of the same day.
+      const other = this.#queue.waiting(date);
+      if (!other) this.#shown.set(date, shown);
+      this.saveSoon(
+        other ? draftOf(mergeChanges(planOf(typed), planOf(shown), planOf(other)), typed) : typed,
+      );
+      // It has its new place first: the app may end between the two.
+      await this.#stores.get(date)?.flush();
+      await replaceLeftDraft(secureStorage, one);
+    }
+  }
+
   /** The draft of a day: the one that still waits here, else the service's. */
   async load(date: string, closed: AbortSignal): Promise<KeptDraft> {
+    await this.#isReady;
     const waiting = this.#queue.waiting(date);
     return waiting ? { ...waiting, isSaved: true } : this.#fetch(date, closed);
   }
 
   /** The day is on the screen like this: what is changed counts from there. */
   show(draft: ScheduleDraft): void {
-    if (!this.#queue.waiting(draft.date)) this.#shown.set(draft.date, planOf(draft));
+    if (!this.isWaiting(draft.date)) this.#shown.set(draft.date, draft);
   }
 
   /** Sends what waits, and gives the day as another phone has left it since, if one has. */
@@ -51,8 +107,8 @@ export class ScheduleDrafts {
     const shown = this.#shown.get(date);
     const draft = await this.#fetch(date, closed);
     // What was changed here meanwhile is newer.
-    if (this.#queue.waiting(date) || this.#shown.get(date) !== shown) return undefined;
-    const isNews = draft.isSaved && shown !== undefined && !isSamePlan(planOf(draft), shown);
+    if (this.isWaiting(date) || this.#shown.get(date) !== shown) return undefined;
+    const isNews = draft.isSaved && shown !== undefined && !isSamePlan(planOf(draft), planOf(shown));
     return isNews ? draft : undefined;
   }
 
@@ -61,25 +117,48 @@ export class ScheduleDrafts {
   }
 
   async #save(draft: ScheduleDraft): Promise<void> {
-    const typed = planOf(draft);
-    await saveChanges({
+    const { date } = draft;
+    await saveChanges<DayPlan, unknown>({
       client: this.#api.client,
-      typed,
-      shown: this.#shown.get(draft.date) ?? nothingPlanned,
+      typed: planOf(draft),
+      shown: planOf(this.#shown.get(date) ?? nothingPlanned(date)),
       read: async () => {
-        const now = await this.#fetch(draft.date);
+        const now = await this.#fetch(date);
         return now.isSaved ? planOf(now) : undefined;
       },
       write: (plan) => this.#api.saveAutoScheduleDraft(this.#eventId, draftOf(plan, draft)),
     });
-    this.#shown.set(draft.date, typed);
+    this.#shown.set(date, draft);
+    const newest = this.#queue.waiting(date);
+    if (newest && newest !== draft) this.#store(newest);
+    else this.#dropStored(date);
   }
 
   saveSoon(draft: ScheduleDraft): void {
     this.#queue.saveSoon(draft.date, draft);
+    this.#store(draft);
   }
 
-  flush(): Promise<void> {
-    return this.#queue.flush();
+  #store(draft: ScheduleDraft): void {
+    const { date } = draft;
+    const store =
+      this.#stores.get(date) ??
+      new MiniAppDraftStore(this.#phone, storedKind, newFormId(this.#phone, this.#eventId));
+    this.#stores.set(date, store);
+    store.saveSoon({ ...draft, shown: asJsonMap(this.#shown.get(date)) });
+  }
+
+  #dropStored(date: string): void {
+    const store = this.#stores.get(date);
+    this.#stores.delete(date);
+    void store?.clear();
+    store?.close();
+  }
+
+  /** Sends at once what waits, also what an earlier session of the app has left. */
+  async flush(): Promise<void> {
+    await Promise.all([...this.#stores.values()].map((store) => store.flush()));
+    await this.#isReady;
+    await this.#queue.flush();
   }
 }

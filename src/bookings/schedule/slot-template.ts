@@ -1,13 +1,29 @@
-import { FirstSave } from '../../state/first-save.ts';
+import type { JsonObject } from '../../net/api-error.ts';
+import { textOrEmpty } from '../../net/json.ts';
+import { askWhetherNew, FirstSave } from '../../state/first-save.ts';
 import { isSameValue } from '../../state/merge-rows.ts';
+import type { ScreenState } from '../../state/screen-state.ts';
+import type { SavingPhone } from '../../state/unanswered-saves.ts';
 import type { ScheduleApi } from './schedule-api.ts';
 import { readTemplate, type SlotTemplate } from './schedule-records.ts';
 
-/** Saves new templates, each once. */
-export const saveNewTemplates = (api: ScheduleApi): FirstSave<SlotTemplate> =>
+const nameOf = (body: JsonObject) => {
+  const { name, slots } = readTemplate(body);
+  return [name, ...slots.map(({ start, end }) => `${start}-${end}`)].join(' ');
+};
+
+/** Saves the new templates of a form, each once. */
+export const saveNewTemplates = (
+  form: ScreenState,
+  api: ScheduleApi,
+  phone: SavingPhone,
+): FirstSave<SlotTemplate> =>
   new FirstSave({
     client: api.client,
+    phone,
     kind: 'slot-template',
+    nameOf,
+    isAnother: ({ body }) => askWhetherNew(form, textOrEmpty(body.name)),
     list: async () => (await api.fetchSlotTemplates()).map(({ id, ...body }) => ({ id, body })),
     add: (body) => api.createSlotTemplate(body),
     // The service changes none: another name or other slots make another template.

@@ -8,7 +8,7 @@ import { ActionPillButton, ChipWrap } from '../../ui/inputs/buttons.tsx';
 import { pickClockTime } from '../../ui/inputs/date-time-pickers.tsx';
 import { DropDownField, FieldGroup, FieldPair, PickerField } from '../../ui/inputs/form-rows.tsx';
 import { AppTextInput } from '../../ui/inputs/text-inputs.tsx';
-import { showConfirmDialog, useUnsavedInput } from '../../ui/layers/dialogs.tsx';
+import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { layers } from '../../ui/layers/layer-stack.ts';
 import { useLayerTitleId } from '../../ui/layers/layers.tsx';
 import { InlineMessageBox, NoticeBanner } from '../../ui/layers/messages.tsx';
@@ -34,6 +34,7 @@ export async function openTodoEditorSheet(
 ): Promise<boolean> {
   const create = () =>
     new TodoEditorState({
+      phone: app.deps,
       tasks: new TasksApi(app.api),
       calendar: new CalendarApi(app.api),
       todo,
@@ -61,11 +62,6 @@ function TodoEditorSheet({ create, close }: TodoEditorSheetProps) {
   // The sheet stands before the orders of two months are asked for.
   useEffect(() => void state.loadBookingChoices(), [state]);
   useMissing(() => void state.loadBookingChoices());
-  useUnsavedInput(
-    () => state.isChanged,
-    () => close(false),
-    state.busy,
-  );
 
   const pickDay = async () => {
     const day = await pickDayKey(deps.clock, state.dueDay.value);

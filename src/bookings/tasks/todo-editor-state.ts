@@ -1,10 +1,12 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import type { JsonObject } from '../../net/api-error.ts';
+import { textOrEmpty } from '../../net/json.ts';
 import { addDays } from '../../state/days.ts';
-import { FirstSave } from '../../state/first-save.ts';
+import { askWhetherNew, FirstSave } from '../../state/first-save.ts';
 import { saveChanges } from '../../state/save-changes.ts';
 import { recoverInForm } from '../../state/screen-recovery.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
+import type { SavingPhone } from '../../state/unanswered-saves.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import type { CalendarApi } from '../calendar/calendar-api.ts';
 import { tellLedgerChanged } from '../common/ledger-news.ts';
@@ -14,6 +16,7 @@ import { sendChange } from '../common/send-change.ts';
 import type { TasksApi } from './tasks-api.ts';
 
 interface TodoEditorOptions {
+  readonly phone: SavingPhone;
   readonly tasks: TasksApi;
   readonly calendar: CalendarApi;
   /** The to-do to change; none for a new one. */
@@ -51,10 +54,13 @@ export class TodoEditorState extends ScreenState {
     this.#options = options;
     this.#firstSave = new FirstSave({
       client: options.tasks.client,
+      phone: options.phone,
       kind: 'todo',
+      nameOf: ({ title }) => textOrEmpty(title),
+      isAnother: ({ body }) => askWhetherNew(this, textOrEmpty(body.title)),
       list: async () => (await this.#fetchTodos()).map((one) => ({ id: one.id, body: writeTodo(one) })),
       add: (body) => options.tasks.saveTodo(undefined, body),
-      change: (id, body) => options.tasks.saveTodo(id, body),
+      change: (id, body, sent, added = sent) => this.#change(id, body, added),
       idOf: (id) => id,
     });
     this.todoId = todo?.id;
@@ -67,8 +73,7 @@ export class TodoEditorState extends ScreenState {
     this.#before = this.#fields();
   }
 
-  /** Something was typed or chosen that closing would lose. */
-  get isChanged(): boolean {
+  override get isUnsaved(): boolean {
     return JSON.stringify(this.#fields()) !== JSON.stringify(this.#before);
   }
 
@@ -104,8 +109,9 @@ export class TodoEditorState extends ScreenState {
     if (!this.title.value.trim()) return this.#refuse('请填写标题。', this.title);
     if (this.#dueTime.value && !this.#dueDay.value) return this.#refuse('填了时间也要选日期。', this.dueDay);
     const { todoId } = this;
-    if (todoId === undefined) return this.#write(() => this.#firstSave.send(this.#body()), '已加到我的任务');
-    return this.#write(() => this.#change(todoId, this.#body()), '已保存');
+    if (todoId === undefined)
+      return this.#write(() => this.#firstSave.send(this.#body(), this.#before), '已加到我的任务');
+    return this.#write(() => this.#change(todoId, this.#body(), this.#before), '已保存');
   }
 
   delete(): Promise<boolean> {
@@ -123,11 +129,11 @@ export class TodoEditorState extends ScreenState {
     );
   }
 
-  #change(id: number, typed: JsonObject): Promise<unknown> {
+  #change(id: number, typed: JsonObject, shown: JsonObject): Promise<number | undefined> {
     return saveChanges({
       client: this.#options.tasks.client,
       typed,
-      shown: this.#before,
+      shown,
       read: async () => {
         const now = (await this.#fetchTodos()).find((todo) => todo.id === id);
         return now && writeTodo(now);

@@ -1,16 +1,10 @@
 import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMapList, jsonIntOr, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { seeThrough } from '../../ui/look/colours.ts';
 import { type CardTheme, themeOnSurface } from '../model/card-theme.ts';
+import { dayStateOf, leadOf, statesIn, weekdaysOver } from '../model/open-days.ts';
 import { BlockFrame, type CardBlockProps, itemsInRange } from './block-parts.tsx';
 import css from './dates.module.css';
-
-const stateColours: Readonly<Record<string, string>> = {
-  open: '#34C08B',
-  few: '#F2B33D',
-  full: '#E5677A',
-  rest: '#B8B3C2',
-};
 
 /** Months with the days on which the owner can be booked. */
 export function AvailabilityBlock({ card, block, ...range }: CardBlockProps) {
@@ -19,6 +13,7 @@ export function AvailabilityBlock({ card, block, ...range }: CardBlockProps) {
   const theme = themeOnSurface(card.theme);
   return (
     <BlockFrame theme={theme}>
+      <Legend months={months} theme={theme} />
       {months.map((month, index) => (
         <section key={index}>
           <h3 class={css.month} style={theme.textStyle(14, { weight: 800 })}>
@@ -31,24 +26,46 @@ export function AvailabilityBlock({ card, block, ...range }: CardBlockProps) {
   );
 }
 
+/** What the colours of the days mean. */
+function Legend({ months, theme }: { months: readonly JsonObject[]; theme: CardTheme }) {
+  const states = statesIn(months);
+  if (states.length === 0) return null;
+  return (
+    <ul class={css.legend} style={theme.textStyle(12, { lineHeight: 1.4, colour: theme.fadedColour })}>
+      {states.map(({ name, colour }) => (
+        <li key={name}>
+          <i style={{ background: seeThrough(colour, ofDay) }} />
+          {name}
+        </li>
+      ))}
+    </ul>
+  );
+}
+
+/** So much of its colour a day has. */
+const ofDay = 0.22;
+
 function MonthGrid({ month, theme }: { month: JsonObject; theme: CardTheme }) {
-  // Whatever the service says, a month begins within its first weeks.
-  const lead = Math.min(Math.max(jsonIntOr(month.lead, 0), 0), 41);
   return (
     <div class={css.days} style={theme.textStyle(12, { lineHeight: 1.1 })}>
-      {Array.from({ length: lead }, (_, index) => (
+      {weekdaysOver(month).map((name) => (
+        <span key={name} class={css.weekday} style={{ color: theme.fadedColour }}>
+          {name}
+        </span>
+      ))}
+      {Array.from({ length: leadOf(month) }, (_, index) => (
         <span key={`blank-${index}`} class={css.day} />
       ))}
-      {asJsonMapList(month.cells).map(({ key, d, past }, index) => {
-        const colour = stateColours[textOrEmpty(key)];
+      {asJsonMapList(month.cells).map((day, index) => {
+        const state = dayStateOf(day);
         const style = {
-          background: colour && seeThrough(colour, 0.22),
-          color: past === true ? theme.fadedColour : undefined,
+          background: state && seeThrough(state.colour, ofDay),
+          color: day.past === true ? theme.fadedColour : undefined,
         };
         return (
           <span key={index} class={css.day}>
             <span class={css.dayBox} style={style}>
-              {jsonIntOrNull(d)}
+              {jsonIntOrNull(day.d)}
             </span>
           </span>
         );

@@ -5,7 +5,7 @@ import css from './blocks.module.css';
 import { CopyTextBlock } from './copy-text-block.tsx';
 import { DividerBlock, SectionTitle, SpacerBlock } from './divider-blocks.tsx';
 import { FaqBlock } from './faq-block.tsx';
-import { ImageBlock, ImageRow, ProductRows, SplitImage } from './image-blocks.tsx';
+import { ImageBlock, PictureRows, SplitImage } from './image-blocks.tsx';
 import { ImageGrid } from './image-grid.tsx';
 import { ImageSlider } from './image-slider.tsx';
 import { LinkBlock } from './link-block.tsx';
@@ -22,8 +22,8 @@ const views: ReadonlyMap<string, FunctionComponent<CardBlockProps>> = new Map([
   ['spacer', SpacerBlock],
   ['divider', DividerBlock],
   ['image', ImageBlock],
-  ['image_row3', ImageRow],
-  ['product', ProductRows],
+  ['image_row3', PictureRows],
+  ['product', PictureRows],
   ['image_slider', ImageSlider],
   ['image_split', SplitImage],
   ['image_grid', ImageGrid],

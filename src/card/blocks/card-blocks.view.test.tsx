@@ -69,11 +69,17 @@ const schedule = {
     ],
   },
 };
+const cells = [
+  { key: 'full', d: 1 },
+  { key: 'open', d: 2 },
+];
+const month = { type: 'availability', config: { cal: [{ label: '2026年12月', lead: 2, cells }] } };
 test.each<[JsonObject, Range, string]>([
   [text, {}, 'Titleabc'],
   [text, { from: 0, to: 1 }, 'Titlea'],
   [text, { from: 1 }, 'bc'],
   [text, { from: 5 }, ''],
+  [month, {}, '可约已满2026年12月日一二三四五六12'],
   [schedule, { from: 0, to: 2 }, '3月7a加入日历三月中旬b'],
   [schedule, { from: 2, to: 3 }, 'c全部加入日历'],
 ])('a page shows its part of a block: %#', async (block, range, shown) => {
@@ -104,13 +110,16 @@ test.each([
   expect(width / height).toBeCloseTo(shape, 2);
 });
 
-test('of products none is left out, and those of the last row are as wide as the others', async () => {
-  const images = [1, 2, 3].map((price) => ({ price: `¥${price}`, link_url: 'https://shop.example/' }));
-  const { place } = await showBlocks([{ type: 'product', config: { columns: 2, images } }]);
-  const [first, , third] = [...place.querySelectorAll('button')].map((one) => one.getBoundingClientRect());
-  expect(place.textContent).toBe('¥1¥2¥3');
-  expect([third!.left, third!.width]).toEqual([first!.left, first!.width]);
-});
+test.each(['product', 'image_row3'])(
+  'of a %s no picture is left out, and the last row keeps its columns',
+  async (type) => {
+    const images = [1, 2, 3].map((one) => ({ caption: `图${one}`, link_url: 'https://shop.example/' }));
+    const { place } = await showBlocks([{ type, config: { columns: 2, images } }]);
+    const [first, , third] = [...place.querySelectorAll('button')].map((one) => one.getBoundingClientRect());
+    expect(place.textContent).toBe('图1图2图3');
+    expect([third!.left, third!.width]).toEqual([first!.left, first!.width]);
+  },
+);
 
 test('whatever stands in its settings, a block draws something or nothing, but never fails', async () => {
   const types =

@@ -56,7 +56,7 @@ test('a hidden contact is asked for by the first tap and copied by the next', as
   await vi.waitFor(() => expect(card.revealed.value).toBeDefined());
   expect(sent().filter((request) => request === 'GET /u/lin/contacts')).toHaveLength(1);
   tap();
-  expect(phone.copied).toEqual(['lin_photo']);
+  await vi.waitFor(() => expect(phone.copied).toEqual(['lin_photo']));
   expect(said).toEqual(['已显示联系方式', '微信号已复制；登录后可以查看二维码']);
 });
 

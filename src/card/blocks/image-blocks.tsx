@@ -45,16 +45,8 @@ export function ImageBlock({ card, block }: CardBlockProps) {
   );
 }
 
-/** A few pictures side by side, with captions. */
-export function ImageRow(props: CardBlockProps) {
-  const { block } = props;
-  return (
-    <PictureRow {...props} items={block.configList('images').slice(0, countOf(block.config, 'columns', 3))} />
-  );
-}
-
-/** What the owner sells, with prices: so many in a row, and all of it. */
-export function ProductRows(props: CardBlockProps) {
+/** Pictures side by side with what is said of them, or what the owner sells: so many in a row, and all of them. */
+export function PictureRows(props: CardBlockProps) {
   const { block } = props;
   const columns = countOf(block.config, 'columns', 3);
   const rows = inRows(block.configList('images'), columns);

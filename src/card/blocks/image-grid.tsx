@@ -21,7 +21,7 @@ export function ImageGrid({ card, block, from, to }: CardBlockProps) {
     borderRadius: `${cornerRadiusOf(block) / 2}px`,
   };
   const tapOn = (item: JsonObject) => {
-    if (!isWall) return () => openPicturePager(items.map(imageOf), items.indexOf(item));
+    if (!isWall) return () => openPicturePager(items.map(filesOf), items.indexOf(item));
     const path = textOrEmpty(item.href);
     return path.startsWith('/') ? () => app.openRoute(path) : undefined;
   };
@@ -49,6 +49,10 @@ export function ImageGrid({ card, block, from, to }: CardBlockProps) {
 }
 
 const imageOf = (item: JsonObject): string => textOrEmpty(item.image_url);
+
+/** What stands in the grid, and a larger file where the service has one. */
+const filesOf = (item: JsonObject): string[] =>
+  [...new Set([imageOf(item), textOrEmpty(item.large_url)])].filter(Boolean);
 
 interface CellProps {
   readonly style: CSSProperties;

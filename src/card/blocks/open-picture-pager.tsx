@@ -6,6 +6,6 @@ const PicturePager = lazyView(() =>
 );
 
 /** Shows a card's pictures as large as the screen, one at a time. */
-export function openPicturePager(links: readonly string[], start: number): void {
-  void pushPage((close) => <PicturePager links={links} start={start} onClose={() => close()} />);
+export function openPicturePager(pictures: readonly (readonly string[])[], start: number): void {
+  void pushPage((close) => <PicturePager pictures={pictures} start={start} onClose={() => close()} />);
 }

@@ -9,15 +9,16 @@ import { icons } from '../../ui/look/icons.tsx';
 import css from './picture-pager.module.css';
 
 interface PicturePagerProps {
-  readonly links: readonly string[];
+  /** Each in the files that there are of it, the sharpest last. */
+  readonly pictures: readonly (readonly string[])[];
   /** The picture that is seen first; the nearest one where there is none. */
   readonly start: number;
   readonly onClose: () => void;
 }
 
 /** A row of pictures on black, each to be swiped to the next and zoomed into. */
-export function FullscreenImagePager({ links, start, onClose }: PicturePagerProps) {
-  const [{ place, row }] = useState(() => rowOfPictures(links.length, start, 2.5, 0.8));
+export function FullscreenImagePager({ pictures, start, onClose }: PicturePagerProps) {
+  const [{ place, row }] = useState(() => rowOfPictures(pictures.length, start, 2.5, 0.8));
   return (
     <ViewerGround colour="#000000" onKey={(key) => row.press(key)}>
       <div class={css.bar}>
@@ -29,10 +30,10 @@ export function FullscreenImagePager({ links, start, onClose }: PicturePagerProp
       <div class={css.pictures}>
         <PictureStage row={row} place={place.value}>
           {(one) => {
-            const link = links[one];
-            if (link === undefined) return null;
+            const links = pictures[one];
+            if (links === undefined) return null;
             const zoom = one === place.value ? row.zoom : undefined;
-            return <ViewerPicture links={link ? [link] : []} isWhole zoom={zoom} />;
+            return <ViewerPicture links={links} isWhole zoom={zoom} />;
           }}
         </PictureStage>
       </div>

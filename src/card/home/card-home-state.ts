@@ -45,9 +45,13 @@ export class CardHomeState extends PageState<JsonObject> {
     await Promise.all([super.load(), this.loadStats(this.#days.peek())]);
   }
 
-  /** Where new figures don't come, those that stand there stay. */
+  /** Where new figures don't come, those that stand there stay. Without any it has to be said once more. */
   protected override async follow(): Promise<void> {
     const days = this.#days.peek();
+    if (!this.#stats.peek()) {
+      await Promise.all([this.loadStats(days), super.follow()]);
+      return;
+    }
     const figures = this.newestIfAny('stats', (signal) => this.#api.fetchStats(days, signal));
     const [stats] = await Promise.all([figures, super.follow()]);
     if (!stats) return;

@@ -4,6 +4,7 @@ import type { JsonObject } from '../../net/api-error.ts';
 import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
 import { SearchBarState } from '../../state/search-bar-state.ts';
 import { testApp } from '../../test-app.ts';
+import { anyRegion } from '../tag-filter/region-choice.ts';
 import { ExampleGalleryState } from './example-gallery-state.ts';
 import { readGalleryLink } from './gallery-link.ts';
 
@@ -14,6 +15,8 @@ afterEach(() => {
   vi.useRealTimers();
   said.length = 0;
 });
+
+const missed = '没有找到匹配的 Tag，请换个关键词。';
 
 /** Scenes, of which one can be chosen, and characters, of which many can. */
 const tags = [
@@ -79,7 +82,34 @@ test.each([
   await gallery.load();
   expect(searches()).toEqual([search]);
   expect(gallery.works.value).toHaveLength(2);
-  expect(said).toEqual(link.includes('没有') ? ['没有找到匹配的 Tag，请换个关键词。'] : []);
+  expect([gallery.missedText.value, said]).toEqual([link.includes('没有') ? missed : '', []]);
+});
+
+test('that nothing matches is said until the next search', async () => {
+  const { gallery, searches } = await openGallery('');
+  await gallery.load();
+  await gallery.submitKeyword('没有');
+  await gallery.load();
+  expect(gallery.missedText.value).toBe(missed);
+  await gallery.submitKeyword('森林');
+  expect([gallery.missedText.value, searches().at(-1)]).toEqual(['', { sort: 'random', tags: '12' }]);
+});
+
+test.each([
+  ['without a city', null, true, 2],
+  ['with one', { code: '330100', name: '杭州' }, false, 1],
+])('whoever looks for works nearby %s hears whether that is missing', async (_, city, lacksCity, loads) => {
+  const { gallery, service, searches } = await openGallery('', (path) =>
+    path === '/api/places/default-city' ? { json: { ok: true, city } } : undefined,
+  );
+  service.page = { items: [], total: 0 };
+  await gallery.load();
+  expect(gallery.lacksCity.value).toBe(false);
+  await gallery.changeRegion({ ...anyRegion, scope: 'city' });
+  expect(gallery.lacksCity.value).toBe(lacksCity);
+  // Back from the settings, where one may have been chosen.
+  await gallery.catchUp();
+  expect(searches().filter(({ region }) => region === 'city')).toHaveLength(loads);
 });
 
 test('a keyword that got no answer is a failure, and is asked for again with the works', async () => {

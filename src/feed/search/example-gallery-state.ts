@@ -2,6 +2,7 @@ import { computed, type ReadonlySignal, type Signal, signal } from '@preact/sign
 import type { AppScope } from '../../app-scope.ts';
 import { type GuestSearchLimits, listPageOf } from '../../artwork/image-page.ts';
 import { openArtworkFromList } from '../../artwork/open-artwork.ts';
+import { PlacesApi } from '../../artwork/places/places-api.ts';
 import { WorkList } from '../../artwork/work-list.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { LiveSearch } from '../../state/live-search.ts';
@@ -47,12 +48,18 @@ export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBa
   readonly #choices: Signal<GalleryChoices>;
   readonly #limits = signal<GuestSearchLimits | undefined>(undefined);
   readonly #lookUps = signal(0);
+  readonly #missedText = signal('');
+  readonly #lacksCity = signal(false);
 
   readonly choices: ReadonlySignal<GalleryChoices>;
   readonly filter: TagFilterState;
   readonly related: RelatedTags;
   readonly suggestions: LiveSearch<TagMatch>;
 
+  /** Says of the last search that no tag fits it: the works shown are those of before. */
+  readonly missedText: ReadonlySignal<string> = this.#missedText;
+  /** Nothing was found, as the works were to be of the user's own city and there is none. */
+  readonly lacksCity: ReadonlySignal<boolean> = this.#lacksCity;
   /** Other works are about to come, or words are still being turned into tags for them. */
   readonly isSearching = computed(() => this.loading.value === 'list' || this.#lookUps.value > 0);
   /** What the service lets a guest do with the works shown; nothing for everybody else. */
@@ -77,7 +84,11 @@ export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBa
         const page = await this.#api.fetchImagePage(query, cursor, signal);
         // A further page without works ends the list, whatever it says.
         if (cursor !== undefined) return page.items.length > 0 ? listPageOf(page) : { items: [] };
-        if (!signal.aborted) this.#limits.value = page.guestSearchLimits;
+        const lacksCity = page.items.length === 0 && (await this.#needsCity(query, signal));
+        if (!signal.aborted) {
+          this.#limits.value = page.guestSearchLimits;
+          this.#lacksCity.value = lacksCity;
+        }
         return listPageOf(page);
       },
       recover: (error) => app.handleApiErrorWithRecovery(error, { returnTo: path }),
@@ -96,6 +107,17 @@ export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBa
     for (const part of [this.filter, this.related, this.suggestions]) this.register(() => part.close());
     this.#keyword = bar.connect(this) ?? this.#keyword;
     this.register(onSignIn(app.isGuest, () => void this.reload()));
+  }
+
+  async #needsCity({ regionScope }: FeedQuery, signal: AbortSignal): Promise<boolean> {
+    if (regionScope !== 'city' && regionScope !== 'province') return false;
+    if (this.#app.isGuest.peek()) return true;
+    try {
+      return !(await new PlacesApi(this.#app.api).fetchDefaultCity(signal))?.code;
+    } catch (error) {
+      if (!(error instanceof ApiError)) throw error;
+      return false;
+    }
   }
 
   #newSeed(): number {
@@ -129,10 +151,13 @@ export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBa
     return JSON.stringify(query) === JSON.stringify(this.query.peek());
   }
 
-  /** A new chance for what has failed. A further page comes by itself; a list has to be asked for. */
+  /**
+   * A new chance for what has failed, or for who may have chosen a city meanwhile. A further page comes by itself; a
+   * list has to be asked for.
+   */
   async catchUp(): Promise<void> {
     const lacksPage = this.hasMore.peek() && this.#isShown(this.buildQuery());
-    if (this.loadError.peek() && !lacksPage) await this.load();
+    if (this.#lacksCity.peek() || (this.loadError.peek() && !lacksPage)) await this.load();
   }
 
   async #lookingUp<T>(action: () => Promise<T>): Promise<T> {
@@ -146,6 +171,7 @@ export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBa
 
   /** Runs a change of the chosen tags; the works follow it. */
   async #choosing(change: () => unknown): Promise<void> {
+    this.#missedText.value = '';
     const before = this.filter.selectedTagIds.peek();
     await change();
     if (this.filter.selectedTagIds.peek() === before) return;
@@ -167,6 +193,7 @@ export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBa
   }
 
   async #change(change: Partial<GalleryChoices>): Promise<void> {
+    this.#missedText.value = '';
     this.#choices.value = { ...this.#choices.peek(), ...change };
     await this.reload();
   }
@@ -223,7 +250,7 @@ export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBa
       );
       if (!found) return undefined;
       const { bestTagId } = found;
-      if (bestTagId === undefined) showSnackMessage(nothingMatches);
+      if (bestTagId === undefined) this.#missedText.value = nothingMatches;
       // Who has chosen it or taken it back meanwhile has had the last word.
       else if (before.has(bestTagId) === this.filter.selectedTagIds.peek().has(bestTagId))
         this.#toggleFound(bestTagId);
@@ -238,7 +265,7 @@ export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBa
   /** The service may name a tag that is newer than the catalogue, or one that never came. */
   #toggleFound(tagId: number): void {
     if (this.filter.tree.peek()?.tagById(tagId)) this.filter.toggle(tagId);
-    else showSnackMessage(this.filter.loadError.peek() || nothingMatches);
+    else this.#missedText.value = this.filter.loadError.peek() || nothingMatches;
   }
 
   async #tell(error: ApiError): Promise<void> {

@@ -6,6 +6,7 @@ import { onNetworkBack } from '../../platform/phone-events.ts';
 import { useLoadOn } from '../../state/use-load-on.ts';
 import { SortModeSelector } from '../../ui/inputs/choices.tsx';
 import { useIsSeen, usePageTitleId } from '../../ui/layers/layers.tsx';
+import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { Spinner } from '../../ui/look/spinner.tsx';
 import { BackToTopOverlay } from '../../ui/pages/back-to-top.tsx';
 import { buildLoadStateBody } from '../../ui/pages/page-frames.tsx';
@@ -14,17 +15,24 @@ import { ignoreTaps } from '../../ui/touch/ignore-taps.ts';
 import type { ExampleGalleryState } from './example-gallery-state.ts';
 import css from './gallery-list.module.css';
 import { GuestMoreCard, GuestResultsFade } from './guest-results.tsx';
-import { ChosenTags, RelatedTagsRow, RelatedTagsSpace, SearchEmptyView } from './search-tags.tsx';
+import {
+  ChosenTags,
+  CityMissingView,
+  RelatedTagsRow,
+  RelatedTagsSpace,
+  SearchEmptyView,
+} from './search-tags.tsx';
 
 /** The works that were found, under what they were searched by. */
 export function GalleryList({ state }: { state: ExampleGalleryState }) {
   const scroller = useRef<HTMLDivElement>(null);
   useLoadOn(scroller, state);
   const query = state.query.value;
-  // Another search begins at its top.
+  const missedText = state.missedText.value;
+  // Another search begins at its top, where it also says that nothing matches.
   useLayoutEffect(() => {
     scroller.current!.scrollTop = 0;
-  }, [query]);
+  }, [query, missedText]);
   const isSeen = useIsSeen();
   useEffect(() => {
     if (!isSeen) return;
@@ -43,6 +51,14 @@ export function GalleryList({ state }: { state: ExampleGalleryState }) {
             <span class={css.total} data-testid="search-count">
               {total} 张
             </span>
+          )}
+        </div>
+        {/* The place stays, so that a screen reader notices the text in it. */}
+        <div role="status">
+          {missedText && (
+            <div class={css.missed}>
+              <NoticeBanner message={missedText} testId="search-missed" />
+            </div>
           )}
         </div>
         <Tags state={state} />
@@ -106,13 +122,23 @@ function Results({ state }: { state: ExampleGalleryState }) {
   });
 }
 
-const NothingFound = ({ state }: { state: ExampleGalleryState }) => (
-  <SearchEmptyView
-    tree={state.filter.tree.value}
-    tags={state.filter.mostSpecificTags.value}
-    onToggle={toggleIn(state)}
-  />
-);
+function NothingFound({ state }: { state: ExampleGalleryState }) {
+  const app = useAppScope();
+  if (state.lacksCity.value) {
+    return app.isGuest.value ? (
+      <CityMissingView button="登录" onTap={() => void app.openGuestLogin()} />
+    ) : (
+      <CityMissingView button="去设置活动城市" onTap={() => app.openRoute('/settings?section=profile')} />
+    );
+  }
+  return (
+    <SearchEmptyView
+      tree={state.filter.tree.value}
+      tags={state.filter.mostSpecificTags.value}
+      onToggle={toggleIn(state)}
+    />
+  );
+}
 
 function End({ state }: { state: ExampleGalleryState }) {
   const { openGuestLogin } = useAppScope();

@@ -1,5 +1,5 @@
 import type { Tag, TagTree } from '../../state/tag-catalogue.ts';
-import { Pressable } from '../../ui/inputs/buttons.tsx';
+import { ActionPillButton, Pressable } from '../../ui/inputs/buttons.tsx';
 import { parseHexColorOrInk } from '../../ui/look/colours.ts';
 import { PathIcon } from '../../ui/look/icons.tsx';
 import type { TagMatch } from '../content-api.ts';
@@ -100,5 +100,16 @@ export const SearchEmptyView = ({ tree, tags, onToggle }: TagsProps) => (
         </Pressable>
       </div>
     ))}
+  </div>
+);
+
+/** "同城" and "同省" go by the user's own city. */
+export const CityMissingView = ({ button, onTap }: { button: string; onTap: () => void }) => (
+  <div class={css.empty} data-testid="search-no-city">
+    <h2 class={css.emptyTitle}>还不知道你的城市</h2>
+    <p class={css.emptyText}>“同城”和“同省”按你的活动城市找例图。</p>
+    <div class={css.way}>
+      <ActionPillButton label={button} primary compact testId="search-set-city" onTap={onTap} />
+    </div>
   </div>
 );

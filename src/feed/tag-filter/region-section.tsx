@@ -56,9 +56,13 @@ export function RegionSection({ region, onChoose }: RegionSectionProps) {
 }
 
 function CitySearch({ onFound }: { onFound: (city: Region) => void }) {
-  const { api } = useAppScope();
+  const app = useAppScope();
   const search = useScreenState(
-    () => new LiveSearch({ find: (text, signal) => new ContentApi(api).fetchRegions(text, signal) }),
+    () =>
+      new LiveSearch({
+        find: (text, signal) => new ContentApi(app.api).fetchRegions(text, signal),
+        recover: (error) => app.handleApiErrorWithRecovery(error),
+      }),
   );
   useChangeUnderFinger(search.found.value);
   const [text, setText] = useState('');

@@ -31,12 +31,12 @@ async function openEditor(opened: JsonObject[], now = opened, name = '旧名') {
 
 test('the new order, what was taken out and the types go out at once', async () => {
   const { editor, sent } = await openEditor([a, b, c, item('D', 'video')]);
-  expect(editor.isChanged).toBe(false);
+  expect(editor.isUnsaved).toBe(false);
   editor.remove('B');
   editor.remove('C');
   editor.move(1, 0);
   editor.name.value = ' 新名 ';
-  expect([editor.isChanged, await editor.save()]).toEqual([true, true]);
+  expect([editor.isUnsaved, await editor.save()]).toEqual([true, true]);
   expect(sent).toEqual([
     {
       name: '新名',

@@ -61,7 +61,7 @@ export class QueueEditorState extends FormState {
     this.#items.value = this.#first;
   }
 
-  get isChanged(): boolean {
+  get isUnsaved(): boolean {
     const isMade = JSON.stringify(this.#items.peek()) !== JSON.stringify(this.#first);
     return isMade || this.name.peek().trim() !== this.#name;
   }

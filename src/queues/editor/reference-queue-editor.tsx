@@ -1,8 +1,8 @@
 import { useAppScope } from '../../app-scope.ts';
+import { mayReplaceInput } from '../../state/form-state.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
 import { ActionPillButton, ChipWrap, Pressable } from '../../ui/inputs/buttons.tsx';
-import { confirmDropInput, showConfirmDialog, useUnsavedInput } from '../../ui/layers/dialogs.tsx';
-import { layers } from '../../ui/layers/layer-stack.ts';
+import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { ErrorSlot } from '../../ui/layers/messages.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { FeaturePage, MiniAppPageBody } from '../../ui/pages/page-frames.tsx';
@@ -36,19 +36,18 @@ interface QueueEditorProps {
 export function ReferenceQueueEditor({ queue, items, onClose }: QueueEditorProps) {
   const app = useAppScope();
   const state = useScreenState(() => new QueueEditorState(app, queue, items));
-  useUnsavedInput(() => state.isChanged, onClose, state.busy);
   const isBusy = state.busy.value;
   const save = async () => {
     if (await state.save()) onClose();
   };
   const add = async (type: ReferenceType) => {
-    if (state.isChanged && !(await confirmDropInput())) return;
+    if (!(await mayReplaceInput(state))) return;
     app.openRoute(`${queuePath(state.queueId)}/add/search?reference_type=${type}`);
   };
   return (
     <FeaturePage
       title="编辑队列"
-      onBack={() => void layers.back()}
+      onBack={onClose}
       actions={
         <span class={css.save}>
           <ActionPillButton

@@ -2,14 +2,14 @@ import { type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import type { ApiError } from '../../net/api-error.ts';
 import { textOrEmpty } from '../../net/json.ts';
-import { FirstSave } from '../../state/first-save.ts';
+import { askWhetherNew, FirstSave } from '../../state/first-save.ts';
 import { FormState } from '../../state/form-state.ts';
 import { handleMiniAppApiError, recoverInForm } from '../../state/screen-recovery.ts';
 import { tellQueueChanged } from '../queue-news.ts';
 import { QueuesApi } from '../queues-api.ts';
 import { queueNameFault, queuePath } from '../reference-queue.ts';
 
-export type NewQueueScope = Pick<AppScope, 'api' | 'openRoute' | 'handleApiErrorWithRecovery'>;
+export type NewQueueScope = Pick<AppScope, 'api' | 'deps' | 'openRoute' | 'handleApiErrorWithRecovery'>;
 
 /** The form that makes a queue. */
 export class NewQueueState extends FormState {
@@ -25,7 +25,10 @@ export class NewQueueState extends FormState {
     const api = new QueuesApi(app.api);
     this.#firstSave = new FirstSave({
       client: app.api,
+      phone: app.deps,
       kind: 'queue',
+      nameOf: ({ name }) => textOrEmpty(name),
+      isAnother: ({ body }) => askWhetherNew(this, textOrEmpty(body.name)),
       list: async () =>
         (await api.fetchReferenceQueues()).own.map(({ id, name }) => ({ id, body: { name } })),
       add: ({ name }) => api.createReferenceQueue(textOrEmpty(name)),
@@ -36,6 +39,10 @@ export class NewQueueState extends FormState {
       },
       idOf: (id) => id,
     });
+  }
+
+  get isUnsaved(): boolean {
+    return false;
   }
 
   open(): void {

@@ -56,7 +56,7 @@ export class ReferencePickerState extends QueuePageState<QueueWithItems> {
     this.type.value = type;
     this.#seed = newSeed(app.deps.random);
     this.filter = new TagFilterState(app, [], '/mini-apps');
-    this.register(() => this.filter.close());
+    this.include(this.filter);
     this.register(() => this.#list.peek().close());
     this.register(onMembershipChange(app.billingAccount, () => void this.showChosen()));
     this.register(onQueueChanged((id) => void (id === queueId && this.follow()), this));

@@ -100,8 +100,8 @@ export class ShootPlanEditorState extends QueuePageState<ShootPlan> implements O
         this.form.newProp.value = textOrEmpty(draft.new_prop) || this.form.newProp.peek();
       },
     });
-    this.register(() => this.conditions.close());
-    this.register(() => this.polish.close());
+    this.include(this.conditions);
+    this.include(this.polish);
     this.register(() => this.#draft.close());
     this.register(app.deps.network.onBack(() => this.#findColours()));
     this.register(onMembershipChange(app.billingAccount, () => void this.follow()));

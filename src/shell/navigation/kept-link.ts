@@ -43,6 +43,20 @@ export class KeptLink {
     return pathOf(link, this.#deps.service);
   }
 
+  /**
+   * Whoever signs in over its page may lose the whole app meanwhile, as while a code is read in another one. Gives
+   * what ends that; nothing is kept for who has left the page.
+   */
+  hold(isOpen: (path: string) => boolean): () => void {
+    const { link } = this.#opened;
+    const path = link && pathOf(link, this.#deps.service);
+    if (this.#link || !path || !isOpen(path)) return () => {};
+    this.#deps.incomingLinks.keep(link);
+    return () => {
+      if (!this.#link) this.#deps.incomingLinks.keep('');
+    };
+  }
+
   /** The page that was just being opened was the first to hear of the end, and has not come. */
   sessionEnded(): void {
     const { link, at } = this.#opened;

@@ -38,7 +38,9 @@ interface Place {
 const longestHistory = 50;
 
 /** Where the user is in the app: on a native screen, or on the service's page that lies under it. */
-export class NavigationState implements Pick<WebPageOwner, 'hasWayBack' | 'pageShown' | 'takeLink'> {
+export class NavigationState
+  implements Pick<WebPageOwner, 'hasWayBack' | 'pageShown' | 'takeLink' | 'takesLink'>
+{
   readonly #options: NavigationOptions;
   readonly #drawn = new DrawnScreens();
   readonly #web: WebStay;
@@ -179,14 +181,18 @@ export class NavigationState implements Pick<WebPageOwner, 'hasWayBack' | 'pageS
   }
 
   /** Account pages, cards and the like open over the web page; other links lead on within it. */
-  takeLink(path: string): boolean {
+  takesLink(path: string): boolean {
     const { routes } = this.#options;
     const link = parseRouteLink(path);
     const page = routes.pageFor(link);
     const root = this.shown.peek() ? undefined : routes.rootFor(link);
     const isOwn = root === 'moderation' || (root && bookingScreenForPath(link.path));
-    if (page === 'artwork' || !(page || isOwn)) return false;
-    this.open(path);
-    return true;
+    return page !== 'artwork' && !!(page || isOwn);
+  }
+
+  takeLink(path: string): boolean {
+    const isTaken = this.takesLink(path);
+    if (isTaken) this.open(path);
+    return isTaken;
   }
 }

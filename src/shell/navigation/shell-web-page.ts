@@ -39,6 +39,8 @@ export interface WebPageOwner {
   pageShown(path: string): void;
   /** A link was tapped in the page; true when a native screen took it. */
   takeLink(path: string): boolean;
+  /** Whether a native screen takes such a link. */
+  takesLink(path: string): boolean;
   /** Opens what the page itself may not: a path as if it was tapped in the app. */
   open(path: string): void;
   back(): void;

@@ -38,6 +38,7 @@ async function startPage({ isGuest = false, hasWayBack = false, features = {} } 
     isPageSeen: () => true,
     pageShown: (path) => told.push(`shown ${path}`),
     takeLink: (path) => path.startsWith('/native'),
+    takesLink: (path) => path.startsWith('/native'),
     open: (path) => told.push(`open ${path}`),
     back: () => told.push('back'),
     hasWayBack: () => hasWayBack,
@@ -117,6 +118,22 @@ test('a link stays in the page, opens in the app, or leads out of it', async () 
   expect(follow(`${site}//evil.example/x`)).toBe(true);
   expect(follow('/login')).toBe(false);
   expect(await loads()).toEqual([`load ${signingIn('/')}`]);
+});
+
+test('where the service leads on to something native, that opens and the page is no step back', async () => {
+  const { open, page, loads, arrive, told, callbacks } = await startPage({ hasWayBack: true });
+  await open('/native');
+  expect(page.state.value.isArriving).toBe(false);
+  page.load('/new?date=2026-11-03');
+  await loads();
+  arrive('/native?date=2026-11-03');
+  expect([told, page.state.value.isArriving]).toEqual([['back', 'open /native?date=2026-11-03'], true]);
+
+  // The answer to a form shows where it was sent.
+  await open('/form');
+  callbacks.pageLeaving(undefined);
+  arrive('/native');
+  expect(told).toEqual(['shown /native']);
 });
 
 test('a lost web session is renewed in place; one that does not hold ends the app’s', async () => {

@@ -118,10 +118,13 @@ export class ShellPage extends WebPage implements ShellWebPage {
       void this.#signIn(url, { isShown: true });
       return false;
     }
-    if (kind === 'upload' && !this.#usesWebUpload) {
-      if (this.#owner.isPageSeen()) {
+    const path = inAppPathOf(url);
+    const isSeen = this.#owner.isPageSeen();
+    const isUpload = kind === 'upload' && !this.#usesWebUpload;
+    if (isUpload || (isSeen && this.wasLedOn(url) && this.#owner.takesLink(path))) {
+      if (isSeen) {
         this.#leave();
-        this.#owner.open(inAppPathOf(url));
+        this.#owner.open(path);
       }
       return false;
     }

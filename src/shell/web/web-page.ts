@@ -72,6 +72,11 @@ export class WebPage extends ScreenState {
     return this.#path;
   }
 
+  /** The service leads on from what was asked for; what follows a form that was sent is its answer. */
+  protected wasLedOn(url: URL): boolean {
+    return this.#isRepeatable && inAppPathOf(url) !== inAppPathOf(new URL(this.#path, url));
+  }
+
   /** Loads an in-app path. A later call overtakes this one. */
   load(path: string): void {
     void this.open(path);

@@ -41,7 +41,7 @@ export class PaletteState extends ScreenState {
     this.#app = app;
     this.#readColours = readColours;
     this.works = new OwnWorksState(app);
-    this.register(() => this.works.close());
+    this.include(this.works);
   }
 
   async pickAlbumImage(): Promise<void> {

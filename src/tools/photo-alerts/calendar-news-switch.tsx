@@ -10,14 +10,25 @@ const sides: Options<Side> = [
 ];
 const paths = { calendar: '/mini-apps/photo-calendar', alerts: '/mini-apps/photo-calendar/alerts' };
 
+interface CalendarNewsProps {
+  readonly current: Side;
+  readonly keyPrefix: string;
+  /** Where something would be lost by it. */
+  readonly mayLeave?: () => Promise<boolean>;
+}
+
 /** The photo calendar has two sides; the other one is a tap away. */
-export function CalendarNewsSwitch({ current, keyPrefix }: { current: Side; keyPrefix: string }) {
+export function CalendarNewsSwitch({ current, keyPrefix, mayLeave }: CalendarNewsProps) {
   const app = useAppScope();
+  const show = async (side: Side) => {
+    if (side === current || (mayLeave && !(await mayLeave()))) return;
+    app.openRoute(paths[side], { returns: true });
+  };
   return (
     <ChoiceGroup
       options={sides}
       value={current}
-      onSelect={(side) => side !== current && app.openRoute(paths[side], { returns: true })}
+      onSelect={(side) => void show(side)}
       leadsOn
       label="摄影日历"
       keyPrefix={keyPrefix}

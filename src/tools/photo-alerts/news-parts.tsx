@@ -14,16 +14,17 @@ interface PhotoNewsPageProps {
   readonly children: ComponentChildren;
   readonly onClose: () => void;
   readonly onRefresh?: () => Promise<unknown>;
+  readonly mayLeave?: () => Promise<boolean>;
   readonly testId: string;
 }
 
 /** The frame of all pages about photo alerts. */
-export const PhotoNewsPage = ({ children, onClose, onRefresh, testId }: PhotoNewsPageProps) => (
+export const PhotoNewsPage = ({ children, onClose, onRefresh, mayLeave, testId }: PhotoNewsPageProps) => (
   <FeaturePage title="摄影资讯" onBack={onClose} backTestId="pa-back" testId={testId}>
     <ScrollArea class={css.page} onRefresh={onRefresh}>
       <div class={css.header}>
         <h2 class={css.title}>摄影日历</h2>
-        <CalendarNewsSwitch current="alerts" keyPrefix="pa-tab" />
+        <CalendarNewsSwitch current="alerts" keyPrefix="pa-tab" mayLeave={mayLeave} />
       </div>
       {children}
     </ScrollArea>

@@ -1,5 +1,6 @@
 import type { ComponentChildren } from 'preact';
 import { useAppScope } from '../../app-scope.ts';
+import { mayReplaceInput } from '../../state/form-state.ts';
 import { useFollowingState } from '../../state/use-screen-state.ts';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { AppTextInput } from '../../ui/inputs/text-inputs.tsx';
@@ -24,7 +25,11 @@ export function SubscriptionEditorPage({ onClose }: { onClose: () => void }) {
   const options = state.options.value;
   const problem = state.loadError.value;
   return (
-    <PhotoNewsPage testId="photo-alert-subscriptions" onClose={onClose}>
+    <PhotoNewsPage
+      testId="photo-alert-subscriptions"
+      onClose={onClose}
+      mayLeave={() => mayReplaceInput(state)}
+    >
       {options && <Editor state={state} options={options} />}
       {!options && (
         <div data-testid={problem && 'pa-error'}>

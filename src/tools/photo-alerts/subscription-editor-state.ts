@@ -5,6 +5,7 @@ import type { Session } from '../../net/session.ts';
 import { citiesOf, codesOf, typedCity } from '../../state/cities.ts';
 import { tellWhoLeft } from '../../state/form-state.ts';
 import { LiveSearch } from '../../state/live-search.ts';
+import { hasChanges } from '../../state/merge-changes.ts';
 import { PageState } from '../../state/page-state.ts';
 import { saveChanges } from '../../state/save-changes.ts';
 import { handleMiniAppApiError, recoverInForm } from '../../state/screen-recovery.ts';
@@ -42,8 +43,9 @@ export class SubscriptionEditorState extends PageState<AlertSubscription> {
     this.#api = new PhotoAlertsApi(app.api);
     this.search = new LiveSearch<AlertCity>({
       find: (name, signal) => this.#api.searchCities(name, signal),
+      recover: this.recover,
     });
-    this.register(() => this.search.close());
+    this.include(this.search);
   }
 
   protected override failedBehind(error: ApiError): void {
@@ -60,9 +62,13 @@ export class SubscriptionEditorState extends PageState<AlertSubscription> {
     this.#options.value = options;
   }
 
+  override get isUnsaved(): boolean {
+    return hasChanges(withCodes(this.#choices.value), this.#shown);
+  }
+
   /** What is chosen and not saved stays. */
   override comeBack(leftAt?: number): Promise<void> | undefined {
-    return this.#choices.peek() === this.reply.peek()?.choices ? super.comeBack(leftAt) : undefined;
+    return this.isUnsaved ? undefined : super.comeBack(leftAt);
   }
 
   searchCity(name: string): void {

@@ -1,6 +1,6 @@
 import { signal } from '@preact/signals';
 import { LiveSearch } from '../../state/live-search.ts';
-import { ScreenState } from '../../state/screen-state.ts';
+import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
 import { typedNumber } from '../numbers.ts';
 import type { CalendarWhere, FoundSpot, PhotoCalendarApi } from './photo-calendar-api.ts';
 
@@ -11,13 +11,14 @@ export class PlaceSheetState extends ScreenState {
   readonly latitude = signal('');
   readonly longitude = signal('');
 
-  constructor(api: PhotoCalendarApi) {
+  constructor(api: PhotoCalendarApi, recover?: ErrorRecovery) {
     super();
     this.search = new LiveSearch<FoundSpot>({
       pauseMs: 220,
+      recover,
       find: (text, signal) => api.searchLocations(text, signal),
     });
-    this.register(() => this.search.close());
+    this.include(this.search);
   }
 
   type(name: string): void {

@@ -1,4 +1,6 @@
 import { useState } from 'preact/hooks';
+import { useAppScope } from '../../app-scope.ts';
+import { handleMiniAppApiError } from '../../state/screen-recovery.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
 import { ActionPillButton, Pressable } from '../../ui/inputs/buttons.tsx';
 import { FieldGroup, FieldPair } from '../../ui/inputs/form-rows.tsx';
@@ -20,7 +22,8 @@ export const pickCalendarPlace = (api: PhotoCalendarApi): Promise<CalendarWhere 
   });
 
 export function PlaceSheet({ api, onChoose }: { api: PhotoCalendarApi; onChoose: Choose }) {
-  const state = useScreenState(() => new PlaceSheetState(api));
+  const app = useAppScope();
+  const state = useScreenState(() => new PlaceSheetState(api, handleMiniAppApiError(app)));
   const [isManual, setManual] = useState(false);
   const found = state.search.found.value;
   const failure = state.search.failure.value;

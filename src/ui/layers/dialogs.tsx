@@ -1,10 +1,10 @@
 import { effect, type ReadonlySignal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
-import { useLayoutEffect, useRef } from 'preact/hooks';
+import { useCallback, useLayoutEffect, useRef } from 'preact/hooks';
 import { TextButton, TextLinkButton } from '../inputs/buttons.tsx';
 import css from './dialogs.module.css';
 import { type LayerOptions, layers } from './layer-stack.ts';
-import { useBack, useLayerTitleId } from './layers.tsx';
+import { useBack, useLayerTitleId, useLeave, useUnsavedWork } from './layers.tsx';
 
 /** Opens a dialog; resolves to what it was closed with, to nothing when it was dismissed. */
 export function showDialog<T = true>(
@@ -82,31 +82,43 @@ const confirmLeaveSave = (until: AbortSignal): Promise<boolean> =>
     confirmTestId: 'leave-save',
   });
 
+interface UnsavedForm {
+  readonly busy?: ReadonlySignal<boolean>;
+}
+
 /**
- * Back asks first while the view holds something typed that would be lost, and says so while that is being saved.
- * The question goes once there is nothing to ask any more: the save has ended, or the view has gone with it.
+ * Back asks first while a form holds something typed that would be lost, and says so while that is being saved. The
+ * question goes once there is nothing to ask any more: the save has ended, or the view has gone with it. By any other
+ * way off, its screen stays as it is.
  */
-export function useUnsavedInput(
-  isUnsaved: () => boolean,
-  close: () => void,
-  saving?: ReadonlySignal<boolean>,
-): void {
+export function useUnsavedInput(findUnsaved: () => UnsavedForm | undefined): void {
+  const latest = useRef(findUnsaved);
+  latest.current = findUnsaved;
+  useUnsavedWork(useCallback(() => latest.current() !== undefined, []));
+  const leave = useLeave();
+  const leaves = useRef(false);
   const settle = useRef<() => void>(undefined);
   useLayoutEffect(() => () => settle.current?.(), []);
-  useBack(() => {
-    if (!isUnsaved()) return false;
+  const ask = async ({ busy }: UnsavedForm) => {
     const settled = new AbortController();
-    const isSaving = saving?.peek() === true;
+    const isSaving = busy?.peek() === true;
     const stop = effect(() => {
-      if (!isUnsaved() || (isSaving && !saving!.value)) settled.abort();
+      if (!latest.current() || (isSaving && !busy.value)) settled.abort();
     });
     settle.current = () => settled.abort();
-    const ask = isSaving ? confirmLeaveSave : confirmDropInput;
-    void ask(settled.signal)
-      .finally(stop)
-      .then((leaves) => leaves && close());
-    return true;
-  });
+    const isMeant = await (isSaving ? confirmLeaveSave : confirmDropInput)(settled.signal).finally(stop);
+    if (!isMeant) return;
+    leaves.current = true;
+    leave();
+    leaves.current = false;
+  };
+  const answer = () => {
+    const form = leaves.current ? undefined : findUnsaved();
+    if (form) void ask(form);
+    return form !== undefined;
+  };
+  // What the view has open closes first.
+  useBack(answer, { last: true });
 }
 
 /** Tells something and waits until the user has closed it. */

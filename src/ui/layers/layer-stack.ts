@@ -81,12 +81,18 @@ export class LayerStack {
     });
   }
 
+  /** Whether the top layer has another answer to back than to close, as a question about what would be lost. */
+  answersBack(): boolean {
+    this.endTyping();
+    const handlers = topOf(this.#layers.peek())?.backHandlers ?? [];
+    return handlers.toReversed().some((handler) => handler());
+  }
+
   /** Back acts on the top layer alone; false when there is none. */
   back(): boolean {
-    this.endTyping();
+    if (this.answersBack()) return true;
     const top = topOf(this.#layers.peek());
     if (!top) return false;
-    if (top.backHandlers.toReversed().some((handler) => handler())) return true;
     if (top.dismissible !== false) top.dismiss();
     return true;
   }

@@ -24,13 +24,15 @@ interface ScreenAround {
   readonly titleId?: string;
   /** Whether something would be lost with it. */
   readonly unsavedWork?: (() => boolean)[];
+  /** A press of back there. */
+  readonly back?: () => void;
 }
 
 /** Such a screen, for the views in it. */
 export const ScreenContext = createContext<ScreenAround>({ isInFront: true });
 
-/** Lets a view answer back before its page or sheet closes. The newest handler is asked first. */
-export function useBack(handler: BackHandler): void {
+/** Lets a view answer back before its page or sheet closes. The newest handler is asked first, a `last` one last. */
+export function useBack(handler: BackHandler, { last = false } = {}): void {
   const ofScreen = useContext(ScreenBackContext);
   const handlers = useContext(LayerContext)?.backHandlers ?? ofScreen;
   const latest = useRef(handler);
@@ -38,9 +40,17 @@ export function useBack(handler: BackHandler): void {
   // Before the view is seen: a quick press would leave the screen instead.
   useLayoutEffect(() => {
     const mine = () => latest.current();
-    handlers.push(mine);
+    if (last) handlers.unshift(mine);
+    else handlers.push(mine);
     return () => void handlers.splice(handlers.indexOf(mine), 1);
-  }, [handlers]);
+  }, [handlers, last]);
+}
+
+/** Leaves what the view stands in: its page or sheet closes, and on a screen of its own it is a press of back. */
+export function useLeave(): () => void {
+  const layer = useContext(LayerContext);
+  const { back } = useContext(ScreenContext);
+  return layer?.dismiss ?? back ?? (() => {});
 }
 
 /** While there is some, the view's screen stays as it is, whichever way the user leaves it and comes back. */

@@ -86,10 +86,7 @@ test.each([
 test('a sheet that asks before typed text is lost knows of a word that is still being composed', async () => {
   const text = signal('');
   const Form = () => {
-    useUnsavedInput(
-      () => text.value !== '',
-      () => {},
-    );
+    useUnsavedInput(() => (text.value === '' ? undefined : {}));
     return <AppTextInput value={text} testId="input" />;
   };
   showView(<LayerHost>.</LayerHost>);
@@ -106,15 +103,15 @@ test.each([
   { saving: 'fails', isSaved: false },
 ])('who leaves while a form is being saved is told so, until the save $saving', async ({ isSaved }) => {
   const busy = signal(true);
-  const Form = ({ close }: { close: () => void }) => {
-    useUnsavedInput(() => true, close, busy);
+  const Form = () => {
+    useUnsavedInput(() => ({ busy }));
     return <p>买胶带</p>;
   };
   showView(<LayerHost>.</LayerHost>);
   let save = () => {};
   void showStyledBottomSheet((close) => {
     save = () => close();
-    return <Form close={save} />;
+    return <Form />;
   });
   await expect.element(page.getByText('买胶带')).toBeVisible();
   layers.back();

@@ -40,7 +40,13 @@ export function FeatureTopBar({ title, onBack, backTestId = 'feature-back', acti
   const titleId = usePageTitleId();
   return (
     <TopBarFrame testId="feature-top-bar" lineTestId="feature-top-bar-line">
-      <TopIconButton icon={icons.back} label="返回" testId={backTestId} onTap={onBack} />
+      <TopIconButton
+        icon={icons.back}
+        label="返回"
+        testId={backTestId}
+        // It asks what the phone's own back would ask.
+        onTap={() => layers.answersBack() || onBack()}
+      />
       {title && (
         <h1 class={css.barTitle} id={titleId} data-testid="feature-title">
           {title}

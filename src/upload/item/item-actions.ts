@@ -50,8 +50,8 @@ export class ItemActions extends ScreenState {
     this.retagging = new Retagging(app, queue);
     this.originalArchive = new OriginalArchive(queue);
     this.pose = poseAnalysisOf(queue);
-    this.register(() => this.retagging.close());
-    this.register(() => this.originalArchive.close());
+    this.include(this.retagging);
+    this.include(this.originalArchive);
   }
 
   /** What is on its way stays as it is. */

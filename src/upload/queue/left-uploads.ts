@@ -4,7 +4,7 @@ import { type KeptUpload, storedRecord } from './kept-record.ts';
 import { draftIdsOf, fileOf, LeftUpload } from './left-upload.ts';
 import { accept, findPublished, type PublishingContext } from './published-work.ts';
 import { ignoreMissing, type LostFile } from './stored-drafts.ts';
-import { takesPhotoPlace, type UploadQueueItem } from './upload-item.ts';
+import { takesPhotoPlace, type UploadQueueItem, withoutDraft } from './upload-item.ts';
 
 /** A try whose answer was lost may still arrive there. */
 const lostFilesOf = ({ now: { draftsBefore, source } }: UploadQueueItem): LostFile[] =>
@@ -18,6 +18,8 @@ function learntFrom(draft: DraftEntry, kept: KeptUpload): KeptUpload['fields'] {
   const { aiFlagSetByHand, aiLabelDetected, isAiArtwork, place } = kept.fields;
   const isNewThere = isUntouched(draft);
   return {
+    // It may have been cut: what lay with the draft of before doesn't lie with this one.
+    ...withoutDraft,
     isDraftSaved: !isNewThere,
     savedChoices: isNewThere ? draft.choices : undefined,
     aiLabelDetected: aiLabelDetected || draft.hasAiLabel,

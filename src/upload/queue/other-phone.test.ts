@@ -181,22 +181,43 @@ test.each(cuts)(
   },
 );
 
-test('a photo that another phone publishes while its cut version is on its way is asked about too', async () => {
+/** Another phone has the photo too; the cut version is on its way to the service, until that answers. */
+async function cutVersionOnItsWay() {
   const here = await phoneWithPhotos();
   const other = await takeUpElsewhere(here.service);
-  const sending = deferred<undefined>();
-  here.service.trouble = (what) => (what === 'POST /api/upload-drafts' ? sending.promise : undefined);
-  const [item] = here.items;
-  await here.queue.replaceItemImage(item!, testPhoto('', 90).blob, 'a1.png');
-  await until(() => here.service.requests.at(-1) === 'POST /api/upload-drafts');
+  const answer = deferred<'cut' | undefined>();
+  let sent = 0;
+  here.service.trouble = (what) =>
+    what === 'POST /api/upload-drafts' && sent++ === 0 ? answer.promise : undefined;
+  const item = here.items[0]!;
+  await here.queue.replaceItemImage(item, testPhoto('', 90).blob, 'a1.png');
+  await until(() => sent > 0);
+  return { here, other, item, answer };
+}
+
+test('a photo that another phone publishes while its cut version is on its way is asked about too', async () => {
+  const { here, other, item, answer } = await cutVersionOnItsWay();
   await publish(other, [other.items[0]!]);
-  sending.resolve(undefined);
-  await until(() => item!.now.stage === 'failed');
-  expect(item!.now.mayBePublished).toBe(true);
+  answer.resolve(undefined);
+  await until(() => item.now.stage === 'failed');
+  expect(item.now.mayBePublished).toBe(true);
   await until(() => here.service.drafts.size === 2);
-  here.queue.retryItem(item!);
-  await until(() => item!.now.stage === 'ready');
+  here.queue.retryItem(item);
+  await until(() => item.now.stage === 'ready');
 });
+
+test.each([undefined, 'cut'] as const)(
+  'what another phone decides while the cut version is on its way holds for that (first try: %s)',
+  async (trouble) => {
+    const { here, other, item, answer } = await cutVersionOnItsWay();
+    other.queue.editItem(other.items[0]!, decided);
+    await allSaved(other.items);
+    answer.resolve(trouble);
+    await until(() => item.now.stage === 'ready');
+    await publish(here, [item]);
+    expect(formsOf(here.service)).toMatchObject({ 'a1.png': published });
+  },
+);
 
 test.each(cuts)(
   'a photo that is %s without a network goes out as another phone has described it, also after a restart',

@@ -563,6 +563,29 @@ test('closed while a collage is taken apart: either it is there or all its parts
   expect([...outcomes]).toEqual(['a.jpg b.jpg', 'a80.png+a_lighting.png a81.png a82.png b.jpg']);
 });
 
+test('closed while a cut picture is on its way: its lighting diagram goes with the new version', async () => {
+  const run = await testUploads();
+  const [item] = await addPhotos(run.queue, 'a.jpg');
+  const lighting = { picture: testPhoto('', 70).blob, fileName: 'a_lighting.png' };
+  await run.queue.lighting.setItemLighting(item!, lighting);
+  await until(() => item!.now.isDraftSaved);
+  run.phone.service = async (request) => {
+    const reply = await run.service.answer(request);
+    return request.method === 'POST' ? new Promise(() => {}) : reply;
+  };
+  await run.queue.replaceItemImage(item!, testPhoto('', 90).blob, 'a.png');
+  await until(() => run.service.drafts.size === 2);
+  const next = await restart(run);
+  const { left } = next.queue;
+  const [resumed] = next.queue.addFromDrafts((await left.pendingDrafts(await left.listDrafts())).uploads);
+  await next.queue.left.listDrafts();
+  expect(resumed!.now).toMatchObject({ draftId: 'd2', lighting: { fileName: lighting.fileName } });
+  next.queue.tags.toggleItemTag(resumed!, 11);
+  next.queue.requestSubmit(resumed!);
+  await until(() => resumed!.now.stage === 'done');
+  expect(next.service.requests).toContain('POST /api/upload-drafts/d2/lighting');
+});
+
 test('closed while a picture is being cut: what the phone shows is what the service publishes', async () => {
   const outcomes = new Set<string>();
   for (let writes = 0; writes < 5; writes++) {

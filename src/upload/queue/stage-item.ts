@@ -12,6 +12,7 @@ import { type PublishingContext, takePublished } from './published-work.ts';
 import { draftGone, ignoreMissing, type LostFile } from './stored-drafts.ts';
 import { failureOf } from './upload-failures.ts';
 import {
+  describedDraftId,
   type PlaceSuggestion,
   takesPhotoPlace,
   type UploadItemFields,
@@ -46,7 +47,7 @@ export async function stageItem(context: StagingContext, item: UploadQueueItem):
       await followUncut(context, item);
       const draft = await storeFile(context, item, file);
       if (!draft) return;
-      const isAskedAbout = await isReplacedGone(context, item);
+      const isAskedAbout = await isFormerGone(context, item);
       if (!batch.holds(item)) return await drafts.deleteDraftQuietly(draft.draftId);
       if (isAskedAbout) {
         void drafts.deleteDraftQuietly(draft.draftId);
@@ -89,7 +90,7 @@ async function isDamaged({ files }: StagingContext, item: UploadQueueItem, file:
  * Fails when it is gone there: it may be a work by now.
  */
 async function followUncut(context: StagingContext, item: UploadQueueItem): Promise<void> {
-  const { batch, drafts, lighting, session } = context;
+  const { drafts, session } = context;
   const { uncutDraft } = item.now;
   if (!uncutDraft) return;
   const { id } = uncutDraft;
@@ -100,20 +101,32 @@ async function followUncut(context: StagingContext, item: UploadQueueItem): Prom
       if (session.isOver || isUnclear(error)) throw error;
       return true;
     });
-  // Another part may have asked for all, and be stored already.
-  if (item.now.uncutDraft?.id !== id) return;
-  if (!isThere && !drafts.isGone(id)) throw draftGone();
-  if (!uncutDraft.isCollage) await session.untilAnswered(() => lighting.read(item)).catch(ignoreMissing);
-  atOnce(() => {
-    for (const one of batch.items.peek()) if (one.now.uncutDraft?.id === id) one.change(withoutDraft);
-  });
+  // Another part may have taken its place meanwhile.
+  if (!isThere && item.now.uncutDraft?.id === id && !drafts.isGone(id)) throw draftGone();
+  await readUncutLighting(context, item);
 }
 
-/** On a slow line a file takes minutes: meanwhile another phone may have published the picture as it was. */
-async function isReplacedGone({ drafts }: StagingContext, { now }: UploadQueueItem): Promise<boolean> {
-  const { replacedDraftId: id } = now;
+/** The diagram lies with the draft of the whole, which goes. */
+async function readUncutLighting(
+  { lighting, session }: StagingContext,
+  item: UploadQueueItem,
+): Promise<void> {
+  const { uncutDraft } = item.now;
+  if (!uncutDraft || uncutDraft.isCollage) return;
+  await session.untilAnswered(() => lighting.read(item)).catch(ignoreMissing);
+}
+
+/**
+ * On a slow line a file takes minutes: meanwhile another phone may have described the picture as it was, or published
+ * it.
+ */
+async function isFormerGone(context: StagingContext, item: UploadQueueItem): Promise<boolean> {
+  const { drafts } = context;
+  const id = describedDraftId(item.now) ?? item.now.replacedDraftId;
   if (id === undefined || drafts.isGone(id)) return false;
-  return !(await drafts.has(id).catch(() => true));
+  if (!(await drafts.has(id).catch(() => true))) return !drafts.isGone(id);
+  await readUncutLighting(context, item);
+  return false;
 }
 
 /** Nothing for one that was removed before it went out. */
@@ -163,21 +176,28 @@ async function postFile(context: StagingContext, item: UploadQueueItem, blob: Bl
     // Where the service has no room for both, the former version goes first; the new one is safe on the phone.
     const makesRoom = replacedDraftId && source.isKept && !isUnclear(error) && (await drafts.areFull());
     if (!makesRoom) throw error;
-    await drafts.deleteDraftQuietly(replacedDraftId);
+    await dropFormer(context, replacedDraftId);
     item.change({ replacedDraftId: undefined });
     return post();
   }
 }
 
+/** Of the former version nothing is left to be asked, neither for this picture nor for the other parts of a collage. */
+function dropFormer({ batch, drafts }: StagingContext, draftId: string): Promise<void> {
+  for (const item of batch.items.peek()) if (item.now.uncutDraft?.id === draftId) item.change(withoutDraft);
+  return drafts.deleteDraftQuietly(draftId);
+}
+
 /** What the service found in the picture comes with it. */
 function takeDraft(context: StagingContext, item: UploadQueueItem, draft: ArrivedDraft): void {
-  const { api, batch, drafts, messages, session } = context;
+  const { api, batch, messages, session } = context;
   const { draftId, draftsBefore, autoPlace } = draft;
   const placeSuggestions = suggestionsOf(draft);
-  const { aiFlagSetByHand, isAiArtwork, placeSuggestions: former, replacedDraftId } = item.now;
+  const { aiFlagSetByHand, isAiArtwork, placeSuggestions: former, replacedDraftId, uncutDraft } = item.now;
   const keepsFormer = placeSuggestions.length === 0 && former.every(({ isOfBatch }) => isOfBatch);
   const isAi = draft.aiDetected || draft.hasAiLabel;
   item.change({
+    ...(uncutDraft && withoutDraft),
     // Both at once: written down with neither, the picture would not know its draft after a restart.
     draftId,
     draftsBefore,
@@ -188,7 +208,7 @@ function takeDraft(context: StagingContext, item: UploadQueueItem, draft: Arrive
       takesPhotoPlace(item.now) && { place: autoPlace, placeAutoSet: true }),
     ...(isAi && { aiLabelDetected: true, isAiArtwork: isAiArtwork || !aiFlagSetByHand }),
   });
-  if (replacedDraftId) void drafts.deleteDraftQuietly(replacedDraftId);
+  if (replacedDraftId) void dropFormer(context, replacedDraftId);
   if (isAi) messages.say('检测到 AI 生成标识，已标为 AI 作品');
   if (!autoPlace) return;
   api.ackPlaceSuggestions(draftId, session.scope).catch(() => {});

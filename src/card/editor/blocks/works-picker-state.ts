@@ -32,7 +32,7 @@ export class WorksPickerState extends ScreenState {
         return { items, next: hasMore && nextOffset > from ? nextOffset : undefined };
       },
     });
-    this.register(() => this.list.close());
+    this.include(this.list);
   }
 
   load(): Promise<void> {

@@ -25,6 +25,7 @@ export function MagazineCover({ card }: { readonly card: CardView }) {
         {photo && <MediaImageView link={photo} width="100%" height="100%" placeholder={<i />} priority />}
       </Entrance>
       <div class={css.shade} />
+      {card.headerBio && <div class={css.sideShade} />}
       {isEntering && (
         <Entrance class={css.layer} motion={veilFade}>
           <div class={css.paper} data-testid="card-intro-paper" />

@@ -68,7 +68,7 @@ export class PictureChoice extends ScreenState {
       fetch: (_query, cursor, signal) => api.fetchProfileWorks(cursor, signal),
       recover,
     });
-    this.register(() => this.list.close());
+    this.include(this.list);
     this.register(onWorksPublished(() => void this.list.load(undefined)));
   }
 

@@ -1,0 +1,36 @@
+import type { JsonObject } from '../../net/api-error.ts';
+import { asJsonMapList, jsonIntOr, textOrEmpty } from '../../net/json.ts';
+import { isDay, padTwoDigits, weekday } from '../../state/days.ts';
+
+interface DayState {
+  readonly name: string;
+  readonly colour: string;
+}
+
+const states = new Map<string, DayState>([
+  ['open', { name: '可约', colour: '#34C08B' }],
+  ['few', { name: '少量', colour: '#F2B33D' }],
+  ['full', { name: '已满', colour: '#E5677A' }],
+  ['rest', { name: '休息', colour: '#B8B3C2' }],
+]);
+
+/** What a day of a card's months says; nothing for one without a state. */
+export const dayStateOf = ({ key }: JsonObject): DayState | undefined => states.get(textOrEmpty(key));
+
+/** The states that somebody sees in these months. */
+export function statesIn(months: readonly JsonObject[]): DayState[] {
+  const seen = new Set(months.flatMap(({ cells }) => asJsonMapList(cells).map(dayStateOf)));
+  return [...states.values()].filter((state) => seen.has(state));
+}
+
+/** The empty places before a month's first day. Whatever the service says, it begins within its first weeks. */
+export const leadOf = ({ lead }: JsonObject): number => Math.min(Math.max(jsonIntOr(lead, 0), 0), 41);
+
+/** The weekdays over a month's columns; none when its label doesn't tell which month it is. */
+export function weekdaysOver(month: JsonObject): string[] {
+  const [, year, number] = /^(\d{4})\D+(\d{1,2})\D*$/.exec(textOrEmpty(month.label)) ?? [];
+  const first = `${year}-${padTwoDigits(Number(number))}-01`;
+  if (!isDay(first)) return [];
+  const start = weekday(first) + 41 - leadOf(month);
+  return Array.from({ length: 7 }, (_, column) => '一二三四五六日'[(start + column) % 7]!);
+}

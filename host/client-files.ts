@@ -17,6 +17,9 @@ const packers: Readonly<Record<Encoding, (bytes: Buffer) => Promise<Buffer>>> = 
   identity: async (bytes) => bytes,
 };
 
+/** Stands where the app was closed, also without a network. */
+const farewellPage = 'closed.html';
+
 /** Where the app's own files come from. */
 export interface ClientSource {
   /** `path` is what follows /client/; `startPage` finishes index.html. */
@@ -57,7 +60,8 @@ export class ClientFiles implements ClientSource {
     const content = isStartPage ? Buffer.from(startPage(bytes.toString())) : bytes;
     // The app renews what is kept under its own address alone. Browsers keep apart what a link on another site opens.
     const isFromElsewhere = request.headers['sec-fetch-site'] === 'cross-site';
-    const isKept = isStartPage && !isFromElsewhere && !request.url?.includes('?');
+    const isPage = isStartPage || name === farewellPage;
+    const isKept = isPage && !isFromElsewhere && !request.url?.includes('?');
     const headers: OutgoingHttpHeaders = {
       'content-type': typeOf(name),
       'cache-control': isKept ? `private, max-age=${keptMs / 1000}` : 'no-cache',

@@ -19,6 +19,7 @@ export const filePage = (head: string, type: string): Duplex =>
   });
 
 const style = `<style>
+  :root { color-scheme: only light }
   body { display: grid; place-items: center; height: 100dvh; margin: 0 }
   iframe { width: 100%; height: 100%; border: 0 }
   img, video { max-width: 100%; max-height: 100% }

@@ -112,6 +112,7 @@ export function pageScript(settings: WebPageSettings, tools: PageTools): void {
       if (input) fill(input, data.files);
     } else if (data.type === 'run') tools.runShellScript(data.script);
     else if (data.type === 'back') goBack(data.steps);
+    else if (data.type === 'keepPlace') history.replaceState(history.state, '');
     else if (data.type === 'stop') window.stop();
   });
 
@@ -173,7 +174,9 @@ export function pageScript(settings: WebPageSettings, tools: PageTools): void {
   let mayGo = (_: HTMLFormElement) => true;
   if (hasNavigation) {
     watchNavigation();
-    navigation.addEventListener('currententrychange', () => tellMoved('part'));
+    navigation.addEventListener('currententrychange', ({ from, navigationType }) => {
+      if (navigationType !== 'replace' || from.url !== location.href) tellMoved('part');
+    });
   } else mayGo = watchHistory();
 
   // There is one window: whatever would open another one goes on in this.

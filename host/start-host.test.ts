@@ -26,10 +26,11 @@ function ask(host: Pick<Host, 'port'>, path: string, headers: Headers = {}, meth
   );
 }
 
-test('the built app is served packed and for good, its start page until its files go, with what it must know', async () => {
+test('the built app is served packed and for good, its pages until its files go, with what it must know', async () => {
   const clientFolder = join(makeClient({ 'secret.txt': 'secret' }), 'client');
   mkdirSync(join(clientFolder, 'assets'), { recursive: true });
   writeFileSync(join(clientFolder, 'index.html'), '<html><head><title>app</title></head></html>');
+  writeFileSync(join(clientFolder, 'closed.html'), '<p>closed</p>');
   writeFileSync(join(clientFolder, 'assets/main-B1x_9zQk.js'), 'let a;'.repeat(1000));
   writeFileSync(join(clientFolder, 'built-files.json'), '{"assets/main-B1x_9zQk.js":null}');
   const host = await startTestHost((_, response) => response.end(), { clientFolder });
@@ -48,6 +49,8 @@ test('the built app is served packed and for good, its start page until its file
     'Mozilla/5.0 (Macintosh) AppleWebKit/605.1.15 (KHTML, like Gecko) Version/17.4 Safari/605.1.15';
   const inSafari = await ask(host, '/client/', { host: `localhost:${host.port}`, 'user-agent': safari });
   expect(inSafari.text).toContain('"relay":""');
+  const closed = await ask(host, '/client/closed.html', { host: `localhost:${host.port}` });
+  expect(closed.headers['cache-control']).toBe('private, max-age=1209600');
   const withLink = await ask(host, '/client/?link=x', { host: `localhost:${host.port}` });
   expect(withLink.headers['cache-control']).toBe('no-cache');
 

@@ -39,7 +39,7 @@ const loadAnew = `addEventListener('error', ({ target }) => {
 const refuseOldBrowser = `if (!window.AbortSignal || !AbortSignal.any) {
   window.stop();
   document.documentElement.innerHTML = '<head><meta name="viewport" content="width=device-width"><title>Tavlo</title></head>' +
-    '<body style="margin: 30vh 24px; color: #24212a; font: 17px/1.6 sans-serif; text-align: center">' +
+    '<body style="color-scheme: only light; margin: 30vh 24px; color: #24212a; font: 17px/1.6 sans-serif; text-align: center">' +
     '这个浏览器太旧，打不开 Tavlo。<br>请更新浏览器；苹果手机请更新系统。</body>';
 }`;
 

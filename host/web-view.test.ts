@@ -561,6 +561,34 @@ test.each(browsers)(
   },
 );
 
+test.each(browsers)(
+  'in %s the way back holds after steps that are older than the page',
+  async (_, lacking) => {
+    const { page, events, open } = await startWithPages({ '/first': 'first', '/next': 'next' }, lacking);
+    await page.click('html');
+    // The app adds its own steps with the taps.
+    await page.evaluate('document.body.click(); document.body.click()');
+    await page.reload();
+    await page.waitForFunction('window.app');
+    const frame = await open('/first');
+    if (lacking.length > 0) {
+      await frame.evaluate(() => {
+        const heard = new Promise((done) =>
+          addEventListener('message', () => setTimeout(done), { once: true }),
+        );
+        Object.assign(window, { heard });
+      });
+      await page.evaluate('history.go(-2)');
+      await frame.evaluate('window.heard');
+    }
+    await open('/next');
+    await events();
+    await page.evaluate('void window.app.view.goBack()');
+    await until(page, 'finished https://www.tavlo.test/first');
+    expect(await page.evaluate('window.app.view.position')).toBe(0);
+  },
+);
+
 test('a page that comes after another one was asked for does not pass for that one', async () => {
   const { page, events, load } = await startWithPages({ '/first': 'first', '/next': 'next' });
   await page.evaluate(() => {

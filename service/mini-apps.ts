@@ -44,6 +44,7 @@ export const miniApps: readonly MiniApp[] = [
     group: 'bookings',
     path: '/mini-apps/bookings/tasks',
     icon: ['r:4,4,16,16,3', 'p:m8 12 3 3 5-6'],
+    subs: ['修图', '交付', '尾款'],
   },
   {
     key: 'availability',
@@ -51,6 +52,7 @@ export const miniApps: readonly MiniApp[] = [
     group: 'bookings',
     path: '/mini-apps/bookings/availability',
     icon: [...calendar, 'p:M8 14h3M13 14h3M8 17h3'],
+    subs: ['空闲日子', '分享图'],
   },
   {
     key: 'reference_queues',

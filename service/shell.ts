@@ -31,7 +31,7 @@ function announce({ version, file, announced }: AppRelease) {
     sha256: createHash('sha256').update(file).digest('hex'),
     size: file.length,
     released_at: '2026-05-01',
-    notes: '更新了拍摄计划和创作者卡片。',
+    notes: '更新了策划单和创作者卡片。',
     ...announced,
   };
 }

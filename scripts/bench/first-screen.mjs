@@ -10,6 +10,9 @@ const marks = {
   works: '[data-testid="home-grid-recommended"] [data-testid^="masonry-"]',
 };
 
+/** With a question mark the host has browsers ask for it each time. */
+const barePage = 'closed.html?bare';
+
 /**
  * Starts on a slow phone with a slow line: the processor slowed four times, 150 ms a round trip. The machine's own
  * speed changes from run to run: a bare page of the same host is the floor.
@@ -28,7 +31,7 @@ export async function measure({ clientFolder, openPage, openSignedIn, report }) 
   const bytes = packed.reduce((sum, length) => sum + length, 0);
   report('script of the first screen, gzip', bytes / 1000, 'kB', 70);
   for (let run = 0; run < 7; run++) {
-    times.bare.push((await user.visit('closed.html', 'bare')).bare);
+    times.bare.push((await user.visit(barePage, 'bare')).bare);
     const { main, works } = await user.visit('./', 'works');
     times.main.push(main);
     times.works.push(works - main);
@@ -36,7 +39,7 @@ export async function measure({ clientFolder, openPage, openSignedIn, report }) 
   }
   const reused = await user.openSlowly();
   for (let run = 0; run < 7; run++) {
-    times.bareAgain.push((await user.visit('closed.html', 'bare', reused)).bare);
+    times.bareAgain.push((await user.visit(barePage, 'bare', reused)).bare);
     times.mainAgain.push((await user.visit('./', 'works', reused)).main);
   }
   for (let run = 0; run < 5; run++) {

@@ -57,7 +57,7 @@ export class AccountBook {
   }
 
   /** Links that somebody has printed never lead to anybody else, also when their account is gone. */
-  isHandleFree(handle: string, account: Account): boolean {
+  isHandleFree(handle: string, account?: Account): boolean {
     const owner = this.byHandle(handle);
     return owner ? owner === account : !this.#data.takenHandles?.includes(traceOf(handle));
   }
@@ -102,7 +102,10 @@ export class AccountBook {
   }
 
   add(fields: Partial<Account>): Account {
-    const account = newAccount(++this.#data.lastId, this.#context.now().getTime(), fields);
+    const make = () => newAccount(++this.#data.lastId, this.#context.now().getTime(), fields);
+    let account = make();
+    // Somebody may have chosen the name that comes with an id.
+    while (!this.isHandleFree(account.handle)) account = make();
     this.#data.accounts.push(account);
     return account;
   }

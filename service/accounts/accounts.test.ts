@@ -2,7 +2,9 @@ import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { Json } from '../core/area.ts';
+import { Store } from '../core/store.ts';
 import { startService } from '../test-service.ts';
+import { AccountBook } from './account-book.ts';
 
 let service: Awaited<ReturnType<typeof startService>>;
 beforeEach(async () => {
@@ -45,6 +47,16 @@ test('a new user signs up, completes the profile and is let in', async () => {
   const { user } = (await ask('GET', `/api/profile/${uid}`)).json;
   expect(user).toMatchObject({ display_name: '南风', username: handle });
   expect((await ask('GET', '/api/account/consents')).json.training_granted).toBe(true);
+});
+
+test('a new account has a name of its own, whatever others have chosen', () => {
+  const log = () => {};
+  const store = new Store(join(service.dataFolder, 'others'), log);
+  const book = new AccountBook({ store, now: () => new Date(), log, switches: {}, faults: [] });
+  const first = book.add({});
+  const next = `tavlo${first.id + 1}`;
+  first.formerHandles = [next];
+  expect(book.add({}).handle).not.toBe(next);
 });
 
 test('a code asked for twice leads on, but a stranger gains nothing by it', async () => {

@@ -3,6 +3,11 @@ import { type Account, type Watermark, watermarks } from './account.ts';
 import type { AccountDesk } from './desk.ts';
 import { trainingTexts } from './sign-up.ts';
 
+const locationTexts = {
+  photo_location_label: '上传时读取照片位置',
+  photo_location_hint: '用来自动填写拍摄地点；照片里的位置信息不会公开。',
+};
+
 const consentsOf = ({ preferences }: Account): Json => ({
   training_granted: preferences.training,
   overseas_visible: true,
@@ -13,8 +18,7 @@ const consentsOf = ({ preferences }: Account): Json => ({
     ...trainingTexts,
     overseas_label: '向海外用户展示我的作品',
     overseas_hint: '开启后，你的公开作品会存到境外服务器，海外用户也能看到。',
-    photo_location_label: '上传时读取照片位置',
-    photo_location_hint: '用来自动填写拍摄地点；照片里的位置信息不会公开。',
+    ...locationTexts,
   },
 });
 
@@ -33,7 +37,13 @@ function uploadSettingsOf(account: Account): Json {
     photo_location_visible: true,
     first_prompt_needed: !uploadPromptSeen,
     location_prompt_needed: uploadPromptSeen && !locationPromptSeen && !photoLocation,
-    texts: {},
+    // What the privacy settings have too has one name in both.
+    texts: {
+      ...trainingTexts,
+      location_label: locationTexts.photo_location_label,
+      location_hint: locationTexts.photo_location_hint,
+      location_link: '隐私设置',
+    },
   };
 }
 

@@ -22,8 +22,8 @@ const featuresOf = (own: Limits, isMember: boolean) => [
   feature('双人共享队列', `${own.pairQueues} 个`, isMember),
   feature('多人共享队列', own.groupQueues && `${own.groupQueues} 个，每个 ${own.groupPeople} 人`, isMember),
   feature('私人图库', own.libraryGb && `${own.libraryGb} GB`, isMember),
-  feature('打印拍摄计划', own.canPrint ? '可以打印' : '', isMember),
-  feature('计划分享链接', `最长 ${Math.max(...own.shareDays)} 天`, isMember),
+  feature('打印策划单', own.canPrint ? '可以打印' : '', isMember),
+  feature('策划单分享链接', `最长 ${Math.max(...own.shareDays)} 天`, isMember),
 ];
 
 /** What is used stands in the text: clients count by themselves where a quota names `used_from`. */
@@ -76,7 +76,7 @@ function membershipOf(sales: Sales, userId: number, now: number): Json {
     benefits: [
       `${own.queues} 个例图队列`,
       `每个队列 ${own.queuePictures} 张例图`,
-      ...(own.libraryGb > 0 ? [`${own.libraryGb} GB 私人图库`, '打印拍摄计划'] : ['公开作品不限量']),
+      ...(own.libraryGb > 0 ? [`${own.libraryGb} GB 私人图库`, '打印策划单'] : ['公开作品不限量']),
     ],
     plan_label: (isMember && planOf(last?.item ?? '')?.name) || '',
     expires: until === undefined ? null : Math.floor(until / 1000),

@@ -60,6 +60,13 @@ export function hiddenContactOf({
 
 const mediaPath = (owner: string, id: number) => `/u/${encodeURIComponent(owner)}/media/${id}`;
 
+/** Where one of several pictures lies. It stays when others before it go, and closes with its block. */
+export const picturePath = (
+  owner: string,
+  { block_id, pictures }: SavedBlock,
+  picture: CardPicture,
+): string => `${mediaPath(owner, block_id)}/${picture.id ?? pictures.indexOf(picture)}`;
+
 /** Settings under the same keys in both forms. */
 type Show = (block: SavedBlock, sources: CardSources) => Json;
 
@@ -143,7 +150,7 @@ export function isShownLarge(block: SavedBlock, picture: CardPicture, { ratioOf 
   return isWide || isLong({ width: ratioOf(picture) ?? 1, height: 1 });
 }
 
-/** The editor's texts beside each picture, with the picture itself. Its address stays when others before it go. */
+/** The editor's texts beside each picture, with the picture itself. */
 const showPictures: Show = (block, sources) => {
   const { ownerName, isAvailable, isOpen } = sources;
   const texts = pictureTextsOf(block).map((one) => ({ ...one, link_url: openAddressIn(one.link_url) }));
@@ -151,7 +158,7 @@ const showPictures: Show = (block, sources) => {
     if (!isOpen(picture)) return [];
     if ('platform' in picture)
       return [{ ...texts[index], accent: platformOf({ platform: picture.platform }).accent }];
-    const address = `${mediaPath(ownerName, block.block_id)}/${picture.id ?? index}`;
+    const address = picturePath(ownerName, block, picture);
     const large_url = 'image_id' in picture ? `${address}?size=high` : undefined;
     const image_url = (isShownLarge(block, picture, sources) && large_url) || address;
     return [{ ...texts[index], image_url, large_url, unavailable: !isAvailable(picture) }];

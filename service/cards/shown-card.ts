@@ -34,6 +34,7 @@ import {
   hasContent,
   isShownLarge,
   isSocial,
+  picturePath,
   type ShownBlock,
   showBlock,
 } from './shown-blocks.ts';
@@ -179,11 +180,14 @@ export class CardDesk {
     const blocks = shown.filter(({ block }) => !isSocial(block)).map((one) => one.shown);
     const isOwner = owner.id === userId;
     const works = sources.works.slice(0, 3).map(({ id }) => ({ image_id: id }));
-    // Whoever has published nothing yet is known by what the card itself shows.
-    const onCard = works.length > 0 ? works : shown.flatMap(({ block }) => block.pictures);
-    const covers = onCard.filter((one) => this.#urlOf(one, isOwner) !== '').slice(0, 3);
     // In most looks they share the card's width.
-    const coverSize = page.layout === 'magazine' || covers.length === 1 ? 'high' : 'standard';
+    const coverSize = page.layout === 'magazine' || works.length === 1 ? 'high' : 'standard';
+    // Whoever has published nothing yet is known by what the card itself shows.
+    const onCard = shown.flatMap(({ block }) =>
+      block.pictures
+        .filter((one) => !('platform' in one) && this.isOpen(one, isOwner))
+        .map((one) => picturePath(owner.handle, block, one)),
+    );
     const layout = cardLayouts.find(({ key }) => key === page.layout);
     return {
       is_owner: isOwner,
@@ -202,7 +206,8 @@ export class CardDesk {
         headline: page.headline,
         bio: page.bio,
         member_badge: this.members.isMember(owner.id),
-        cover_images: covers.map((one) => this.#urlOf(one, isOwner, coverSize)),
+        cover_images:
+          works.length > 0 ? works.map((one) => this.#urlOf(one, isOwner, coverSize)) : onCard.slice(0, 3),
       },
       theme: this.#describeTheme(card, isOwner),
       layout: { key: page.layout, ...(layout?.paging && { mode: 'paged', ...layout.paging }) },

@@ -16,7 +16,7 @@ const place = '+30.25+120.16/';
 const pictures = `udta ${'P'.repeat(20)}`;
 const media = box('mdat', pictures);
 const numbers = (...values: readonly number[]) =>
-  Buffer.concat(values.map((value) => Buffer.from([0, 0, value >> 8, value & 255])));
+  Buffer.concat(values.map((value) => Buffer.from([0, value >> 16, (value >> 8) & 255, value & 255])));
 /** Its data begin at each of the places. */
 const trackOf = (id: number, kind: string, ...places: readonly number[]) => {
   const samples = box('stbl', box('stco', numbers(0, places.length, ...places)));
@@ -27,13 +27,21 @@ const track = box('trak', box('udta', place), box('mdia', box('hdlr', numbers(0,
 /** Pictures between places. */
 const mixed = box('mdat', place, pictures, place);
 const fragmentOf = (id: number, ...places: readonly number[]) =>
-  box('traf', box('tfhd', numbers(0, id)), ...places.map((at) => box('trun', numbers(1, 1, at))));
+  box('traf', box('tfhd', numbers(0x20000, id)), ...places.map((at) => box('trun', numbers(1, 1, at))));
 /** Before the pictures in a recording, where their places count from. */
 const fragments = (start: number) =>
   box(
     'moof',
     fragmentOf(1, start + place.length),
     fragmentOf(2, start, start + place.length + pictures.length),
+  );
+/** Only the first of them says where its data begin; the others follow, in the order of their fragments. */
+const followingFragments = (start: number) =>
+  box(
+    'moof',
+    box('traf', box('tfhd', numbers(0, 2)), box('trun', numbers(0x201, 1, start, place.length))),
+    box('traf', box('tfhd', numbers(0x10, 1, pictures.length)), box('trun', numbers(0, 1))),
+    box('traf', box('tfhd', numbers(0, 2)), box('trun', numbers(0, 1))),
   );
 const tags = element('1254c367', Buffer.from(place));
 const webTrack = (id: number, type: number) => element('ae', Buffer.from([0xd7, 0x81, id, 0x83, 0x81, type]));
@@ -54,6 +62,15 @@ test.each([
     'a recording with such a track',
     'mp4',
     [box('moov', trackOf(1, 'vide'), trackOf(2, 'text')), fragments(fragments(0).length + 8), mixed],
+  ],
+  [
+    'an older recording, whose data follow one another',
+    'mp4',
+    [
+      box('moov', trackOf(1, 'vide'), trackOf(2, 'text')),
+      followingFragments(followingFragments(0).length + 8),
+      mixed,
+    ],
   ],
   [
     'a film for the web',

@@ -84,17 +84,64 @@ function readTrack(film: Buffer, box: Box): Track {
   };
 }
 
-/** What a recording that is written bit by bit says of a track in one of its pieces. */
-function readFragment(film: Buffer, piece: Box, box: Box): Omit<Track, 'isSeenOrHeard'> {
-  const head = boxAt(film, box, 'tfhd');
-  const hasBase = (numberIn(film, head, 0) & 1) !== 0;
-  const base = hasBase ? numberIn(film, head, 8, 8) : piece.at;
-  const runs = within(film, box).filter(({ type }) => type === 'trun');
-  // One that doesn't say where it begins goes on where the one before has ended.
-  const placed = runs.filter((run) => (numberIn(film, run, 0) & 1) !== 0);
-  // The place may also lie before the base.
-  const starts = placed.map((run) => base + (numberIn(film, run, 8) | 0));
-  return { id: numberIn(film, head, 4), box, starts };
+/** How many bytes those fields take that the flags name, at four bytes each. */
+const fieldsIn = (flags: number, ...wanted: readonly number[]): number =>
+  wanted.filter((flag) => (flags & flag) !== 0).length * 4;
+
+/** How many bytes the data of a run take; `usual` is the size of a sample that names none. */
+function lengthOf(film: Buffer, run: Box, usual: number): number {
+  const [flags, count] = [numberIn(film, run, 0), numberIn(film, run, 4)];
+  if ((flags & 0x200) === 0) return count * usual;
+  const first = 8 + fieldsIn(flags, 1, 4);
+  const each = fieldsIn(flags, 0x100, 0x200, 0x400, 0x800);
+  const end = Math.min(first + count * each, run.end - run.start);
+  let length = 0;
+  for (let at = first + fieldsIn(flags, 0x100); at < end; at += each) length += numberIn(film, run, at);
+  return length;
+}
+
+/** Of a fragment's flags: its places count from the piece that it stands in. */
+const fromPiece = 0x20000;
+
+interface Fragment extends Omit<Track, 'isSeenOrHeard'> {
+  readonly piece: Box;
+  readonly head: Box | undefined;
+  readonly runs: readonly Box[];
+}
+
+/** What a recording that is written bit by bit says of its tracks in one of its pieces. */
+function readFragments(film: Buffer, piece: Box, usualSizes: ReadonlyMap<number, number>): Fragment[] {
+  // Data that name no place follow those before them.
+  let next = piece.at;
+  const boxes = within(film, piece).filter(({ type }) => type === 'traf');
+  return boxes.map((box) => {
+    const head = boxAt(film, box, 'tfhd');
+    const [flags, id] = [numberIn(film, head, 0), numberIn(film, head, 4)];
+    const ownBase = (flags & 1) !== 0 ? numberIn(film, head, 8, 8) : undefined;
+    const base = ownBase ?? ((flags & fromPiece) !== 0 ? piece.at : next);
+    const sizeAt = 8 + fieldsIn(flags, 1, 2, 8) + fieldsIn(flags, 1);
+    const usual = (flags & 0x10) !== 0 ? numberIn(film, head, sizeAt) : (usualSizes.get(id) ?? 0);
+    next = base;
+    const runs = within(film, box).filter(({ type }) => type === 'trun');
+    const starts = runs.map((run) => {
+      // The place may also lie before the base.
+      const start = (numberIn(film, run, 0) & 1) !== 0 ? base + (numberIn(film, run, 8) | 0) : next;
+      next = start + lengthOf(film, run, usual);
+      return start;
+    });
+    return { id, box, starts, piece, head, runs };
+  });
+}
+
+/** Makes places count from the piece where they have counted from the fragment before, which may go. */
+function countFromPiece(film: Buffer, { piece, head, runs, starts }: Fragment): void {
+  const flags = numberIn(film, head, 0);
+  if (!head || head.end - head.start < 8 || (flags & (1 | fromPiece)) !== 0) return;
+  film.writeInt32BE(flags | fromPiece, head.start);
+  for (const [index, run] of runs.entries()) {
+    const hasPlace = (numberIn(film, run, 0) & 1) !== 0 && run.start + 12 <= run.end;
+    if (hasPlace) film.writeInt32BE((starts[index]! - piece.at) | 0, run.start + 8);
+  }
 }
 
 /** Blanks tracks with neither pictures nor sound: some cameras write into one where they were, second by second. */
@@ -104,9 +151,13 @@ function blankTracks(film: Buffer, boxes: readonly Box[]): void {
     ofType('trak', within(film, moov)).map((box) => readTrack(film, box)),
   );
   const kept = new Set(tracks.filter((one) => one.isSeenOrHeard).map(({ id }) => id));
-  const fragments = ofType('moof', boxes).flatMap((piece) =>
-    ofType('traf', within(film, piece)).map((box) => readFragment(film, piece, box)),
+  const usualSizes = new Map(
+    ofType('moov', boxes)
+      .flatMap((moov) => ofType('mvex', within(film, moov)))
+      .flatMap((more) => ofType('trex', within(film, more)))
+      .map((box) => [numberIn(film, box, 4), numberIn(film, box, 16)] as const),
   );
+  const fragments = ofType('moof', boxes).flatMap((piece) => readFragments(film, piece, usualSizes));
   const all = [...tracks, ...fragments];
   const gone = all.filter(({ id }) => !kept.has(id));
   if (gone.length === 0) return;
@@ -119,6 +170,7 @@ function blankTracks(film: Buffer, boxes: readonly Box[]): void {
     // Its data reach to those of the next track. Nothing but data is touched, whatever a damaged film says.
     if (media.some((one) => one.start <= start && start < one.end)) film.fill(0, start, ends[next]);
   }
+  for (const fragment of fragments) if (kept.has(fragment.id)) countFromPiece(film, fragment);
   for (const { box } of gone) blank(film, box);
 }
 

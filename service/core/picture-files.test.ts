@@ -1,5 +1,16 @@
-import { expect, test } from 'vitest';
-import { drawInTurn } from './picture-files.ts';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { drawInTurn, readMetadata } from './picture-files.ts';
+
+test('a drawing that somebody sends is no picture, and is not opened', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'tavlo-pictures-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const path = join(folder, 'a.png');
+  writeFileSync(path, '<svg xmlns="http://www.w3.org/2000/svg"><text y="40">约拍</text></svg>');
+  expect(await readMetadata(path)).toBe(undefined);
+});
 
 test('two pictures are drawn at a time, and one large one, also after one that failed', async () => {
   const begun: string[] = [];

@@ -49,11 +49,14 @@ export const drawSent = <T>(pixels: number, draw: () => Promise<T>): Promise<T> 
 
 /** What a picture says of itself; nothing for a file of another kind. Refuses one that can't be drawn. */
 export async function readMetadata(path: string): Promise<Metadata | undefined> {
+  // No other file is opened: from the first text in a drawing on, it is settled which fonts there are.
+  if (!readKinds.includes(pictureSuffix(await firstBytes(path)) ?? '')) return undefined;
   const read = await sharp(path, { limitInputPixels: false })
     .metadata()
-    .catch(() => undefined);
-  if (!read && readKinds.includes(pictureSuffix(await firstBytes(path)) ?? '')) throw damagedPicture();
-  if (read && read.width * read.height > mostPixels)
+    .catch(() => {
+      throw damagedPicture();
+    });
+  if (read.width * read.height > mostPixels)
     throw badRequest('图片太大，单张不能超过 2.6 亿像素。', 'file_too_large');
   return read;
 }

@@ -1,6 +1,8 @@
 import sharp from 'sharp';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { newAccount } from '../accounts/account.ts';
 import type { Json } from '../core/area.ts';
+import { markOf, withPresentMark } from './picture.ts';
 import { idsOf, type ListedWork, openWorks } from './test-works.ts';
 
 let tavlo: Awaited<ReturnType<typeof openWorks>>;
@@ -80,6 +82,12 @@ test('of a picture with a watermark only its owner gets the original', async () 
     expect(await originals(who)).toEqual([false, '', '', 404, own[4]]);
   }
 }, 60_000);
+
+test('a watermark with a nickname that ends like an id goes on showing the nickname', () => {
+  const maker = newAccount(1, 0, { handle: 'linxia', displayName: '林夏 @studio99' });
+  const picture = { id: 'a', width: 1, height: 1, mark: markOf(maker, 'nickname') };
+  expect(withPresentMark(picture, { ...maker, displayName: '林夏' }).mark).toBe('Tavlo · 林夏');
+});
 
 test.each([
   ['their nickname', 'nickname', 'PATCH', '/api/app/v1/settings/profile', { display_name: '林夏摄影' }],

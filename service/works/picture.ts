@@ -51,6 +51,7 @@ export const marked = (picture: Picture, mark: string): Picture => ({
 export function withPresentMark(picture: Picture, maker: Account): Picture {
   const [id, nickname] = [markOf(maker, 'id'), markOf(maker, 'nickname')];
   if (!picture.mark || picture.mark === id || picture.mark === nickname) return picture;
-  const mark = / @[A-Za-z0-9]+$/.test(picture.mark) ? id : nickname;
+  // A name may end with an id too.
+  const mark = /^Tavlo · @[A-Za-z0-9]+$/.test(picture.mark) ? id : nickname;
   return { ...marked(picture, mark), formerId: picture.id };
 }

@@ -70,6 +70,11 @@ export class Work {
     return `/artwork/${this.imageId}`;
   }
 
+  /** What it shows, for those who can't see it. */
+  get description(): string {
+    return this.tags.value.map(({ name }) => name).join('、');
+  }
+
   /** Only what the service allows in so many words. */
   can(capability: string): boolean {
     return asJsonMap(this.json.value.capabilities)[capability] === true;

@@ -8,7 +8,7 @@ export function pictureSuffix(head: Uint8Array): string | undefined {
   if (head[0] === 0xff && head[1] === 0xd8 && head[2] === 0xff) return 'jpg';
   if (ascii(head, 0, 8) === '\x89PNG\r\n\x1a\n') return 'png';
   if (ascii(head, 0, 4) === 'RIFF' && ascii(head, 8, 4) === 'WEBP') return 'webp';
-  if (['II*\0', 'MM\0*'].includes(ascii(head, 0, 4))) return 'tiff';
+  if (['II*\0', 'MM\0*', 'II+\0', 'MM\0+'].includes(ascii(head, 0, 4))) return 'tiff';
   if (ascii(head, 0, 3) === 'GIF') return 'gif';
   if (ascii(head, 0, 2) === 'BM') return 'bmp';
   if (ascii(head, 4, 4) !== 'ftyp') return undefined;

@@ -29,6 +29,8 @@ export async function renewStartPage(beginAnew: () => Promise<void>): Promise<vo
   if (!page) return;
   const [visit] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
   if (visit?.transferSize === 0 && isOtherBuild(page)) await beginAnew();
+  // Closing the app leads there, maybe without a network.
+  await keep('closed.html', 'default');
   // Only when there is need, and the host has just answered: a fetch that breaks off takes with it what was kept.
   const kept = await fetchStartPage(undefined, 'force-cache');
   if (kept === page) return;
@@ -41,7 +43,11 @@ async function keepFilesOf(page: string): Promise<void> {
   const links = new DOMParser().parseFromString(page, 'text/html').querySelectorAll('link[crossorigin]');
   for (const link of links) {
     if (link.hasAttribute('disabled')) continue;
-    const reply = await fetch(link.getAttribute('href')!, { cache: 'force-cache' }).catch(() => undefined);
-    await reply?.arrayBuffer().catch(() => {});
+    await keep(link.getAttribute('href')!, 'force-cache');
   }
+}
+
+async function keep(address: string, cache: RequestCache): Promise<void> {
+  const reply = await fetch(address, { cache }).catch(() => undefined);
+  await reply?.arrayBuffer().catch(() => {});
 }

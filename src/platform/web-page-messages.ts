@@ -71,6 +71,8 @@ export type ToPage = { readonly webView: true } & (
   | { readonly type: 'files'; readonly id: number; readonly files: readonly File[] }
   | { readonly type: 'run'; readonly script: PageScript }
   | { readonly type: 'back'; readonly steps: number }
+  /** The window's history has come to a step in which the page may be missing. */
+  | { readonly type: 'keepPlace' }
   | { readonly type: 'stop' }
 );
 

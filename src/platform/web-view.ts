@@ -91,6 +91,7 @@ class FrameWebView implements WebView {
       .join('; ');
     this.element.addEventListener('load', this.#onLoad);
     window.addEventListener('message', this.#onMessage);
+    if (spareSteps) window.addEventListener('popstate', this.#onStep);
   }
 
   get position(): number {
@@ -144,12 +145,23 @@ class FrameWebView implements WebView {
     }
   };
 
+  /**
+   * Chrome knows nothing of the frame in steps that are older than it, and then forgets the pages that come after them
+   * too: no way led back to those. Once the app has answered the step, the page writes itself into it.
+   */
+  readonly #onStep = () => {
+    setTimeout(() => {
+      if (this.#position >= 0 && this.#target === undefined) this.#post({ type: 'keepPlace' });
+    });
+  };
+
   runScript(script: PageScript): void {
     this.#post({ type: 'run', script });
   }
 
   close(): void {
     window.removeEventListener('message', this.#onMessage);
+    window.removeEventListener('popstate', this.#onStep);
     this.element.removeEventListener('load', this.#onLoad);
     this.element.remove();
   }

@@ -1,17 +1,18 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { onNetworkBack } from '../platform/phone-events.ts';
 import { useUnsavedInput } from '../ui/layers/dialogs.tsx';
-import { useReturn } from '../ui/layers/layers.tsx';
+import { useLayerClosed, useReturn } from '../ui/layers/layers.tsx';
 import type { ScreenState } from './screen-state.ts';
 
 /**
- * The view's state object: made at its first drawing, closed when the view goes. Whoever would lose with it what is
- * typed into a form is asked first.
+ * The view's state object: made at its first drawing, closed when the view goes or its page begins to. Whoever would
+ * lose with it what is typed into a form is asked first.
  */
 export function useScreenState<T extends ScreenState>(create: () => T): T {
   const [state] = useState(create);
   // Other effects begin after the next frame: a view that is gone by then would never undo them.
   useLayoutEffect(() => () => state.close(), [state]);
+  useLayerClosed(() => state.close());
   useUnsavedInput(() => state.unsavedForm);
   return state;
 }

@@ -21,6 +21,22 @@ test('the state of a view that goes before its first frame is closed too', async
   await expect.poll(() => state.isShown).toBe(false);
 });
 
+test('a page that closes counts as left while it is still drawn', async () => {
+  const state = new ScreenState();
+  function Screen() {
+    useScreenState(() => state);
+    return <p>卡片</p>;
+  }
+  showView(<LayerHost>.</LayerHost>);
+  void pushPage(() => <Screen />);
+  await expect.element(page.getByText('卡片')).toBeVisible();
+  const left = new Promise((resolve) => state.closed.addEventListener('abort', resolve));
+  layers.back();
+  await left;
+  expect(layers.layers.map(({ leaving }) => leaving)).toEqual([true]);
+  await vi.waitUntil(() => layers.layers.length === 0);
+});
+
 class Form extends ScreenState {
   override get isUnsaved() {
     return true;

@@ -303,7 +303,12 @@ test('whoever has published no works has pictures of the card on its cover, once
   expect(await cover()).toEqual([]);
   service.pass(5);
   const [address] = await cover();
-  expect((await service.call('GET', address!)).status).toBe(200);
+  const statusOf = async () => (await service.call('GET', address!)).status;
+  expect(await statusOf()).toBe(200);
+  // Whoever has kept the address doesn't see what was hidden since.
+  const id = /\d+(?=\/[^/]+$)/.exec(address!)?.[0];
+  await send('POST', `blocks/${id}`, token, { enabled: false });
+  expect(await statusOf()).toBe(404);
 });
 
 test('a link to the card is sent with the words that its owner has chosen', async () => {

@@ -1,3 +1,4 @@
+import { useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import type { RecoveryAction } from '../../net/recovery-action.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
@@ -40,8 +41,10 @@ export function SignInPage({ onClose, openAuthPage }: SignInPageProps) {
   const state = useScreenState(() => new SignInState(app, showLoginAgreementSheet, offerAppeal));
   const features = app.config.value?.features;
   const isBusy = state.busy.value;
+  const main = useRef<HTMLDivElement>(null);
   const submit = () => {
-    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    // This puts the on-screen keyboard away, and after a refusal another one goes on from here.
+    main.current!.querySelector('button')!.focus({ preventScroll: true });
     void state.submit();
   };
   const close = onClose && (
@@ -101,7 +104,7 @@ export function SignInPage({ onClose, openAuthPage }: SignInPageProps) {
             onTap={() => openAuthLink('找回密码', '/recover')}
           />
         </div>
-        <div class={css.submit}>
+        <div ref={main} class={css.submit}>
           <PillPrimaryButton label="登录" busy={isBusy} testId="login-submit" onTap={submit} />
         </div>
         <AuthAgreementLine

@@ -72,6 +72,16 @@ test('an error goes when its field changes, and nothing moves under the hand tha
   expect(top()).toBe(before);
 });
 
+test('after a refusal the keyboard goes on from the button', async () => {
+  await openSignIn({ isNative: true });
+  await userEvent.fill(page.getByTestId('login-account'), '13800138003');
+  await tap('login-agree');
+  await userEvent.type(page.getByTestId('login-password'), 'secret{Enter}');
+  await expect.element(page.getByTestId('gate-restricted')).toBeVisible();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(page.getByTestId('login-submit')).toHaveFocus();
+});
+
 test('a finger reaches the end of the page on a short phone', async () => {
   await page.viewport(360, 480);
   onTestFinished(() => page.viewport(412, 860));

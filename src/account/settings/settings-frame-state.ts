@@ -30,6 +30,7 @@ export class SettingsFrameState extends FormState {
   readonly #running = signal<ReadonlyMap<string, unknown>>(new Map());
   #result: SettingsResult = { changed: false, profileChanged: false };
   #isSessionOver = false;
+  /** What the page asks by itself leads to one question; whoever taps is asked again. */
   #wasPrompted = false;
 
   /** None on the home. */
@@ -100,10 +101,14 @@ export class SettingsFrameState extends FormState {
     } else if (recoveryAction(error).kind === 'notice') this.#showProblem(error.message);
     else {
       this.showError(error.message);
-      if (this.#wasPrompted) return;
+      if (this.#wasPrompted && !isSave) return;
       this.#wasPrompted = true;
       await this.#app.handleApiErrorWithRecovery(error);
     }
+  }
+
+  protected askAgain(): void {
+    this.#wasPrompted = false;
   }
 
   #showProblem(message: string): void {

@@ -126,6 +126,11 @@ export class SettingsPageState extends SettingsFrameState {
     void this.#loadOnce('contacts', () => this.#fetchContacts());
   }
 
+  retry(isTapped: boolean): void {
+    if (isTapped) this.askAgain();
+    this.loadMissing();
+  }
+
   /** The user is back: one of the account's pages, or another phone, may have changed it. What can't be read stays. */
   async comeBack(): Promise<void> {
     const known = [...this.#known.values()];

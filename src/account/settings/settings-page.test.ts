@@ -103,6 +103,18 @@ test('six loads that find the session over end it once, and offer a way on once'
   expect([gated.recovered, gated.page.errorText.value]).toEqual([['consent_required'], '协议有更新。']);
 });
 
+test('who says no to the way on is asked again by a tap, not by what the page tries itself', async () => {
+  const { page, recovered } = await settingsPage(() => refused('consent_required', '协议有更新。', 403));
+  await page.loadAll();
+  page.retry(false);
+  await expect.poll(() => page.errorText.value).toBe('协议有更新。');
+  expect(recovered).toHaveLength(1);
+  page.retry(true);
+  await expect.poll(() => recovered.length).toBe(2);
+  await page.setConsent('training', true);
+  expect(recovered).toHaveLength(3);
+});
+
 test('a handle whose saving was never answered counts as changed when it is sent again', async () => {
   let handle = 'jiuhao2026';
   const { page, onClose } = await settingsPage(({ method }) =>

@@ -78,7 +78,7 @@ function Problem({ page }: { page: SettingsPageState }) {
     return <InlineMessageBox message={message} testId="settings-error" />;
   return (
     <div data-testid="settings-error">
-      <LoadErrorView message={message} onRetry={() => page.loadMissing()} />
+      <LoadErrorView message={message} onRetry={(isTapped = false) => page.retry(isTapped)} />
     </div>
   );
 }

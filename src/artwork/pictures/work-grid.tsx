@@ -27,7 +27,7 @@ export function ImageCardGrid({ works, onOpen, testId = 'card-grid', ...marks }:
       items={works}
       idOf={(work) => work.imageId}
       ratioOf={(work) => (work.takenDown.value ? 0.75 : work.aspectRatio.value)}
-      labelOf={(work) => (work.takenDown.value ? '已下架' : '')}
+      labelOf={(work) => (work.takenDown.value ? '已下架' : work.description)}
       isPickedOf={selectedIds && ((work) => computed(() => selectedIds.value?.has(work.imageId)))}
       columns={2}
       testId={testId}

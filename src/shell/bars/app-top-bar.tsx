@@ -25,7 +25,7 @@ export function AppTopBar(props: AppTopBarProps) {
       {onBack ? (
         <TopIconButton icon={icons.back} label="返回" testId="top-back" onTap={onBack} />
       ) : (
-        <div data-testid="top-avatar">
+        <div class={css.menu} data-testid="top-avatar">
           <Pressable class={css.logo!} label="打开菜单" testId="top-menu" onTap={props.onMenu}>
             <span class={css.tint} data-testid="top-logo" />
           </Pressable>

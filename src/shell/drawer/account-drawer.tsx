@@ -1,3 +1,4 @@
+import { AccountAvatar } from '../../account/avatar/account-avatar.tsx';
 import type { AccountSummary } from '../../app-scope.ts';
 import { unknownMembership, type VipBarInfo } from '../../billing/vip-bar.ts';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
@@ -74,7 +75,7 @@ function Header({ account, onOpenPath }: HeaderProps) {
   return (
     <Pressable class={css.header!} testId="drawer-who" onTap={() => onOpenPath('/profile')}>
       <span class="for-readers">我的主页：</span>
-      <UserAvatar size={60} name={name || handle} url={account?.avatarUrl} />
+      <AccountAvatar size={60} account={account} />
       <span class={css.who}>
         <span class={css.name}>{name || '我的'}</span>
         {handle && <span class={css.handle}>@{handle}</span>}

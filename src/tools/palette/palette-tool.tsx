@@ -62,7 +62,7 @@ function OwnWorks({ state }: StateProps) {
       items={works}
       idOf={(work) => work.imageId}
       ratioOf={(work) => work.aspectRatio.value}
-      labelOf={() => '选择图片'}
+      labelOf={(work) => work.description || '选择图片'}
       columns={3}
       onTap={(work) => void state.chooseWork(work)}
       picture={(work) => <WorkPicture work={work} />}

@@ -30,7 +30,7 @@ export function Pressable(props: PressableProps) {
   const { onTap, busy = false, submit } = props;
   const button = useRef<HTMLButtonElement>(null);
   const isDisabled = busy || !onTap;
-  useFocusAfterPause(button, isDisabled);
+  useFocusAfterPause(button, isDisabled, busy && submit);
   const press = (event: MouseEvent) => {
     // The action stands for the form, which must not load a page.
     event.preventDefault();
@@ -54,10 +54,18 @@ export function Pressable(props: PressableProps) {
   );
 }
 
-/** A browser takes the focus from a button that becomes disabled; someone on a keyboard needs it back. */
-function useFocusAfterPause(button: { current: HTMLButtonElement | null }, isDisabled: boolean): void {
+/**
+ * A browser takes the focus from a button that becomes disabled; someone on a keyboard needs it back. While a form is
+ * sent its fields rest too: whoever pressed Enter in one goes on from the button.
+ */
+function useFocusAfterPause(
+  button: { current: HTMLButtonElement | null },
+  isDisabled: boolean,
+  isFormSent = false,
+): void {
   const hadFocus = useRef(false);
-  if (isDisabled && document.activeElement === button.current) hadFocus.current = true;
+  const place = isFormSent ? button.current?.form : button.current;
+  if (isDisabled && place?.contains(document.activeElement)) hadFocus.current = true;
   useLayoutEffect(() => {
     if (isDisabled || !hadFocus.current) return;
     hadFocus.current = false;

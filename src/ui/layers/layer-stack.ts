@@ -25,6 +25,8 @@ export interface Layer extends LayerOptions {
   /** Closed, and still on its way out of the picture. */
   readonly leaving: boolean;
   readonly dismiss: () => void;
+  /** Aborts when it closes, once those who closed it have done what they do at once. */
+  readonly closed: AbortSignal;
   readonly backHandlers: BackHandler[];
 }
 
@@ -58,12 +60,14 @@ export class LayerStack {
     options: LayerOptions = {},
   ): Promise<T | undefined> {
     const id = this.#nextId++;
+    const closing = new AbortController();
     return new Promise((resolve) => {
       const close = (result?: T) => {
         const open = this.#layers.peek();
         if (!open.some((layer) => layer.id === id && !layer.leaving)) return;
         this.endTyping();
         this.#layers.value = open.map((layer) => (layer.id === id ? { ...layer, leaving: true } : layer));
+        setTimeout(() => closing.abort());
         setTimeout(() => this.#remove(id), leavingMs);
         resolve(result);
       };
@@ -74,6 +78,7 @@ export class LayerStack {
         content: () => render(close),
         leaving: false,
         dismiss: () => close(),
+        closed: closing.signal,
         backHandlers: [],
       };
       this.#layers.value = [...this.#layers.peek(), layer];

@@ -1,5 +1,6 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
 import { type ComponentChildren, createContext } from 'preact';
-import { useContext, useEffect, useLayoutEffect, useMemo, useRef } from 'preact/hooks';
+import { useContext, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'preact/hooks';
 import { lifecycle } from '../../platform/phone-events.ts';
 import { followVisibleArea } from '../../platform/visible-area.ts';
 import { useChangeUnderFinger } from '../touch/ignore-taps.ts';
@@ -79,6 +80,18 @@ export function usePageTitleId(): string | undefined {
     focused.focus({ preventScroll: true });
   }, [id]);
   return id;
+}
+
+/** Calls back as soon as the page or sheet around the view closes: it is drawn for a while after that. */
+export function useLayerClosed(listener: () => void): void {
+  const closed = useContext(LayerContext)?.closed;
+  const latest = useRef(listener);
+  latest.current = listener;
+  useLayoutEffect(() => {
+    const tell = () => latest.current();
+    closed?.addEventListener('abort', tell);
+    return () => closed?.removeEventListener('abort', tell);
+  }, [closed]);
 }
 
 /** Closes the pushed page around the view; nothing where there is none, or a bar above the view does it. */
@@ -221,29 +234,35 @@ function LayerFrame({ layer, isTop }: { layer: Layer; isTop: boolean }) {
   useEffect(() => {
     if (layer.kind === 'sheet') return followSwipeDown(box.current!, () => layers.leave());
   }, [layer.kind]);
-  // One and the same element: what changes above a page does not draw the page again.
-  const content = useMemo(() => <LayerContent render={layer.content} />, [layer.content]);
+  // One and the same element: neither what changes above a page nor its leaving draws the page again.
+  const [opened] = useState(layer);
+  const content = useMemo(
+    () => (
+      <LayerContext.Provider value={opened}>
+        <LayerContent render={opened.content} />
+      </LayerContext.Provider>
+    ),
+    [opened],
+  );
   return (
-    <LayerContext.Provider value={layer}>
-      <div
-        class={`${css.layer} ${css[layer.kind]} ${layer.atOnce ? css.atOnce : ''} ${layer.leaving ? css.leaving : ''}`}
-        {...attributesBelow(layer)}
-        data-testid={layer.testId}
-      >
-        {!isPage && (
-          // biome-ignore lint/a11y: the tap beside is a shortcut; back and Escape do the same.
-          <div
-            class={css.beside}
-            {...(layer.kind === 'menu' && { role: 'button', 'aria-label': '关闭菜单' })}
-            data-testid="layer-beside"
-            onClick={() => layers.leave()}
-          />
-        )}
-        <div ref={box} class={css.content} tabIndex={-1} {...(layer.kind !== 'menu' && roleOf(layer))}>
-          {content}
-        </div>
+    <div
+      class={`${css.layer} ${css[layer.kind]} ${layer.atOnce ? css.atOnce : ''} ${layer.leaving ? css.leaving : ''}`}
+      {...attributesBelow(layer)}
+      data-testid={layer.testId}
+    >
+      {!isPage && (
+        // biome-ignore lint/a11y: the tap beside is a shortcut; back and Escape do the same.
+        <div
+          class={css.beside}
+          {...(layer.kind === 'menu' && { role: 'button', 'aria-label': '关闭菜单' })}
+          data-testid="layer-beside"
+          onClick={() => layers.leave()}
+        />
+      )}
+      <div ref={box} class={css.content} tabIndex={-1} {...(layer.kind !== 'menu' && roleOf(layer))}>
+        {content}
       </div>
-    </LayerContext.Provider>
+    </div>
   );
 }
 
@@ -256,12 +275,19 @@ function LayerContent({ render }: { render: () => ComponentChildren }) {
   return <>{render()}</>;
 }
 
+/** Below this, bars that stay in their place would leave no room for the field between them. */
+const leastHeight = 240;
+const isLow = signal(false);
+/** The keyboard leaves little of a phone that lies on its side: bars at the foot scroll with their page. */
+export const isScreenLow: ReadonlySignal<boolean> = isLow;
+
 function keepAboveKeyboard(frame: HTMLElement): () => void {
   return followVisibleArea(({ top, bottom, isKeyboardOpen }, heightAtRest) => {
     frame.toggleAttribute('data-keyboard', isKeyboardOpen);
     frame.style.setProperty('--height-at-rest', `${heightAtRest}px`);
     frame.style.top = `${top}px`;
     frame.style.bottom = `${bottom}px`;
+    isLow.value = isKeyboardOpen && frame.clientHeight < leastHeight;
     if (isKeyboardOpen) document.activeElement?.scrollIntoView({ block: 'nearest' });
   });
 }

@@ -3,7 +3,7 @@ import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import { isNetworkNew, onNetworkBack } from '../../platform/phone-events.ts';
 import { ActionPillButton, TopIconButton } from '../inputs/buttons.tsx';
 import { layers } from '../layers/layer-stack.ts';
-import { usePageTitleId, useReturn } from '../layers/layers.tsx';
+import { isScreenLow, usePageTitleId, useReturn } from '../layers/layers.tsx';
 import { liesBelow } from '../layers/lies-below.ts';
 import { InlineMessageBox } from '../layers/messages.tsx';
 import { icons } from '../look/icons.tsx';
@@ -77,7 +77,7 @@ export function FeaturePage({ children, quiet, testId, ...bar }: FeaturePageProp
 interface PageBodyProps {
   readonly children: ComponentChildren;
   readonly onRefresh?: () => Promise<unknown>;
-  /** Stays under what scrolls. */
+  /** Stays under what scrolls, where there is room for both. */
   readonly bottom?: ComponentChildren;
   readonly scrollerRef?: RefObject<HTMLDivElement | null>;
   readonly testId?: string;
@@ -85,12 +85,14 @@ interface PageBodyProps {
 
 /** The scrolling body of a work page. */
 export function MiniAppPageBody({ children, bottom, ...scroll }: PageBodyProps) {
+  const bar = bottom && <div class={css.bottom}>{bottom}</div>;
   return (
     <div class={`${css.body} ${bottom ? css.withBottom : ''}`}>
       <ScrollArea {...scroll} class={css.bodyScroller}>
         {children}
+        {isScreenLow.value && bar}
       </ScrollArea>
-      {bottom && <div class={css.bottom}>{bottom}</div>}
+      {!isScreenLow.value && bar}
     </div>
   );
 }
@@ -119,7 +121,7 @@ export function SectionHeading({ title, note }: { title: string; note?: string }
 interface LoadFailure {
   readonly message: string | undefined;
   /** Nothing where the page tries again by itself, and for what is gone. */
-  readonly onRetry: (() => void) | undefined;
+  readonly onRetry: ((isTapped?: boolean) => void) | undefined;
   readonly retryTestId?: string;
 }
 
@@ -176,7 +178,7 @@ function LoadFailed({ message, onRetry, retryTestId }: LoadFailure & { message: 
   return (
     <div ref={box} class={css.failed}>
       <InlineMessageBox message={message} />
-      {onRetry && <ActionPillButton label="重试" compact testId={retryTestId} onTap={onRetry} />}
+      {onRetry && <ActionPillButton label="重试" compact testId={retryTestId} onTap={() => onRetry(true)} />}
     </div>
   );
 }

@@ -49,6 +49,41 @@ test('pulling a list down from its top refreshes it once, until that has ended',
   expect(refresh).toHaveBeenCalledTimes(2);
 });
 
+test('where the keyboard leaves little, the bar at the foot scrolls with the page, which stays where it is', async () => {
+  const seen = Object.assign(new EventTarget(), { height: innerHeight, offsetTop: 0, scale: 1 });
+  vi.stubGlobal('visualViewport', seen);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const scroller: RefObject<HTMLDivElement | null> = { current: null };
+  showView(
+    <div style={{ position: 'fixed', inset: 0 }}>
+      <LayerHost>
+        <div style={{ height: '100%', display: 'flex' }}>
+          <MiniAppPageBody scrollerRef={scroller} bottom={<button type="button">保存</button>}>
+            <div style={{ height: '3000px' }} />
+            <input aria-label="备注" />
+            <div style={{ height: '3000px' }} />
+          </MiniAppPageBody>
+        </div>
+      </LayerHost>
+    </div>,
+  );
+  const isSaveInSight = () =>
+    page.getByRole('button', { name: '保存' }).element().getBoundingClientRect().bottom <= seen.height;
+  await userEvent.click(page.getByRole('textbox'));
+  const resize = (height: number) => {
+    seen.height = height;
+    seen.dispatchEvent(new Event('resize'));
+  };
+  resize(300);
+  expect(isSaveInSight()).toBe(true);
+  resize(160);
+  await expect.poll(isSaveInSight).toBe(false);
+  expect(scroller.current!.clientHeight).toBe(160);
+  expect(scroller.current!.scrollTop).toBeGreaterThan(2000);
+  resize(innerHeight);
+  await expect.poll(isSaveInSight).toBe(true);
+});
+
 test('the way back to the top opens after 320 px', async () => {
   const list = showList();
   const layer = page.getByTestId('back-to-top').element();

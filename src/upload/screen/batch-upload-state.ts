@@ -63,6 +63,12 @@ export class BatchUploadState extends ScreenState {
     () => this.queue.items.value.filter(({ now }) => isSubmittableItem(now)).length,
   );
 
+  override close(): void {
+    if (this.isShown && this.queue.batch.hasActiveItems.peek())
+      showSnackMessage('上传会继续，请先不要关闭 Tavlo');
+    super.close();
+  }
+
   async load(): Promise<void> {
     this.register(this.selected.item.subscribe((item) => this.queue.batch.focusItem(item)));
     this.register(

@@ -80,6 +80,18 @@ test('an empty page opens the picker; who picks nothing is back where they came 
   expect([pickImages.mock.calls.length, leave.mock.calls.length]).toEqual([1, 1]);
 });
 
+test('who leaves while pictures go out hears that the app must stay open, and later nothing', async () => {
+  said.length = 0;
+  const { app, page, queue } = await openPage({ picked: [photo('a.jpg')] });
+  const { hasActiveItems } = queue.batch;
+  await new Promise<void>((resolve) => hasActiveItems.subscribe((isActive) => isActive && resolve()));
+  page.close();
+  expect(said).toEqual(['上传会继续，请先不要关闭 Tavlo']);
+  await vi.waitFor(() => expect(hasActiveItems.value).toBe(false));
+  new BatchUploadState(app, () => {}).close();
+  expect(said).toHaveLength(1);
+});
+
 test('a double tap opens one picker', async () => {
   const { opening, page, pickImages } = await openPage();
   await opening;

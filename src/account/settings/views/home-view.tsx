@@ -2,7 +2,7 @@ import { useAppScope } from '../../../app-scope.ts';
 import { appVersion } from '../../../net/app-version.ts';
 import { type IconCommands, icons } from '../../../ui/look/icons.tsx';
 import { SettingsGroup, SettingsNavRow } from '../../../ui/pages/settings-rows.tsx';
-import { UserAvatar } from '../../../ui/pictures/images.tsx';
+import { AccountAvatar } from '../../avatar/account-avatar.tsx';
 import type { SettingsView } from '../settings-frame-state.ts';
 import { confirmLogout } from './account-view.tsx';
 import { languageNames } from './language-sheet.tsx';
@@ -52,11 +52,7 @@ export function HomeView({ page }: SettingsViewProps) {
       icon={settingsIcons[view]}
       title={settingsViewTitles[view]}
       value={values[view]}
-      trailing={
-        view === 'profile' && (
-          <UserAvatar size={28} name={account?.displayName ?? ''} url={account?.avatarUrl} />
-        )
-      }
+      trailing={view === 'profile' && <AccountAvatar size={28} account={account} />}
       testId={`settings-tab-${view}`}
       onTap={() => page.openView(view)}
     />

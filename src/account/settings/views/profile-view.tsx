@@ -1,7 +1,7 @@
 import { useAppScope } from '../../../app-scope.ts';
 import { pushPage } from '../../../ui/layers/layers.tsx';
 import { SettingsRow } from '../../../ui/pages/settings-rows.tsx';
-import { UserAvatar } from '../../../ui/pictures/images.tsx';
+import { AccountAvatar } from '../../avatar/account-avatar.tsx';
 import { changeAvatar } from '../../avatar/change-avatar.ts';
 import { GenderEditorPage, IdentityEditorPage } from '../../editors/choice-editor-pages.tsx';
 import { HandleEditorPage } from '../../editors/handle-editor-page.tsx';
@@ -34,7 +34,7 @@ export function ProfileView({ page }: SettingsViewProps) {
     <>
       <SettingsRow
         title="头像"
-        trailing={<UserAvatar size={44} name={account?.displayName ?? ''} url={account?.avatarUrl} />}
+        trailing={<AccountAvatar size={44} account={account} />}
         chevron
         busy={isChangingAvatar}
         testId="set-avatar"

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { cdp } from 'vitest/browser';
 import { ChromiumStorage } from './chromium-storage.ts';
+import { done, finished } from './indexed-db.ts';
 
 test('values come back, in the order of the calls, also in another window', async () => {
   const storage = new ChromiumStorage();
@@ -18,10 +19,7 @@ test('values come back, in the order of the calls, also in another window', asyn
 test('nothing lies readable in the browser, and the key cannot be taken out', async () => {
   const storage = new ChromiumStorage();
   await storage.write('session', 'secret-token');
-  const database = await new Promise<IDBDatabase>((resolve) => {
-    const request = indexedDB.open('tavlo-secure');
-    request.onsuccess = () => resolve(request.result);
-  });
+  const database = await done(indexedDB.open('tavlo-secure'));
   const read = (store: string, key: string) =>
     new Promise<unknown>((resolve) => {
       const request = database.transaction(store).objectStore(store).get(key);
@@ -59,7 +57,13 @@ test('a disk that turns out to be full when the value is written down is told', 
 });
 
 test('nothing is enciphered with a key that was not written down', async () => {
-  await cdp().send('Storage.clearDataForOrigin', { origin: location.origin, storageTypes: 'indexeddb' });
+  // Clearing all data would close the storage a moment later, and use up its only other try.
+  await new ChromiumStorage().delete('kept');
+  const database = await done(indexedDB.open('tavlo-secure'));
+  const keys = database.transaction('keys', 'readwrite').objectStore('keys');
+  keys.clear();
+  await finished(keys);
+  database.close();
   const full = fillDisk(1);
   await new ChromiumStorage().write('kept', 'draft');
   full.mockRestore();

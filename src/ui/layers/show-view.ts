@@ -70,12 +70,20 @@ export async function resetScale(): Promise<void> {
   }
 }
 
-const rest = (ms: number) => new Promise((done) => setTimeout(done, ms));
+/** Also for tests that stop the clock. */
+const realTimeout = setTimeout;
+const rest = (ms: number) => new Promise((done) => realTimeout(done, ms));
+
+/** A finger touches what has been drawn, not what is about to be. Effects, which listen for it, run in a timer after. */
+async function drawn(): Promise<void> {
+  await nextFrame();
+  await nextFrame();
+  await rest(0);
+}
 
 /** For tests: a finger that rests on a point, goes on to others and may rest again before it leaves. */
 export async function carryWithFinger(holdMs: number, way: readonly Point[], restMs = 0): Promise<void> {
-  await nextFrame();
-  await nextFrame();
+  await drawn();
   await sendTouch('touchStart', [way[0]!]);
   await rest(holdMs);
   for (const point of way.slice(1)) await sendTouch('touchMove', [point]);
@@ -95,9 +103,7 @@ export async function tapTwice(point: Point): Promise<void> {
  * events carry these times, so that a busy machine does not turn a swipe into a slow drag.
  */
 export async function dragFinger(from: Point, to: Point, restMs = 0): Promise<void> {
-  // A finger touches what has been drawn, not what is about to be.
-  await nextFrame();
-  await nextFrame();
+  await drawn();
   let time = Date.now();
   const touch = (type: Touch, ...points: readonly Point[]) => {
     time += 16;

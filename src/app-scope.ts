@@ -27,9 +27,11 @@ export interface SignInResult {
 export interface OpenRouteOptions {
   /** This screen is done with, as after saving, cancelling or deleting: back does not lead to it again. */
   readonly replace?: boolean;
+  /** With `replace`, for who only leaves it: what stands there unsaved is there again when it is opened anew. */
+  readonly keepsWork?: boolean;
   /** A screen of that kind that lies right below comes to the front as it was left. */
   readonly returns?: boolean;
-  /** A tool lies as a page over what is shown now, a sheet included: back leads to that again. */
+  /** A tool or a page lies over what is shown now, a sheet included: back leads to that again. */
   readonly over?: boolean;
   /** The user has tapped it in a message, which outlives the screen that showed it. */
   readonly fromMessage?: boolean;

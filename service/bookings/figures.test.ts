@@ -35,11 +35,14 @@ async function expectAgreement(): Promise<Order[]> {
       (order) => (order.deposit_received ? order.deposit : 0) + (order.balance_received ? order.balance : 0),
     ),
   );
-  const owed = sum(live.map((order) => order.deposit + order.balance));
+  const pending = sum(
+    live.map(
+      (order) => (order.deposit_received ? 0 : order.deposit) + (order.balance_received ? 0 : order.balance),
+    ),
+  );
   const spent = sum(money.expenses.map((expense: { amount: number }) => expense.amount));
-  expect(money.total).toMatchObject({ received, expense: spent, net: received - spent });
+  expect(money.total).toMatchObject({ received, pending, expense: spent, net: received - spent });
   expect(money.total.income).toBe(money.total.received + money.total.pending);
-  expect(money.total.income).toBeGreaterThanOrEqual(owed);
   for (const key of ['income', 'received', 'pending', 'expense', 'net']) {
     expect(sum(money.months.map((month: Record<string, number>) => month[key]))).toBe(money.total[key]);
   }

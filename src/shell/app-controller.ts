@@ -453,7 +453,8 @@ export class AppController {
   handleIncomingLink(link: string): void {
     if (!this.#link.keep(link) || this.#stage.value !== 'main' || !this.opener) return;
     const path = this.#link.take();
-    if (path) this.openRoute(path);
+    // Nobody here has asked for it: a sheet or page in which somebody writes stays beneath.
+    if (path) this.openRoute(path, { over: true });
   }
 
   /** A guest's request was refused: once signed in, the screen that made it starts again. */

@@ -17,7 +17,12 @@ const webPage = {
 
 async function openShell(user = { display_name: '' }) {
   const phone = new TestPhone(() => ({
-    json: { ok: true, features: { native_settings: true }, uid: 1, user },
+    json: {
+      ok: true,
+      features: { native_settings: true, native_detail: true, native_miniapps: true },
+      uid: 1,
+      user,
+    },
   }));
   phone.storage.values.set('privacy_consent_v1', '1');
   phone.storage.values.set('app_tokens_production', storedForm(testTokens(phone, 'first')));
@@ -44,6 +49,20 @@ test('the settings open over what leads to them, and in the place of those that 
   shell.openRoute('/settings?section=profile');
   expect(openLayers()).toEqual([settings! + 2]);
 });
+
+test.each(['artwork/7', `plan/${'a'.repeat(40)}`])(
+  'a link from outside opens over the form in which somebody writes: %s',
+  async (path) => {
+    const shell = await openShell();
+    onTestFinished(() => shell.close());
+    shell.start();
+    void layers.open('page', () => 'a work’s tags');
+    void layers.open('sheet', () => 'a new to-do');
+    const forms = openLayers();
+    shell.controller.handleIncomingLink(`https://www.tavlo.test/${path}`);
+    expect(openLayers()).toEqual([...forms, expect.any(Number)]);
+  },
+);
 
 test('who comes back to the app sees the name that another phone has given the account', async () => {
   const user = { display_name: '林夏' };

@@ -255,14 +255,15 @@ export class AppShellState extends ScreenState implements PathOpener {
     void this.#forUser(path, () => {
       if (this.#opensAsPage(path, options)) return;
       // Back from there leads to whatever shows now, a sheet included; of these pages only one is open at a time.
-      if (!this.#isAction(path) || this.actions.isOpen) this.#makeWayFor(path);
+      if (!this.#isAction(path) || this.actions.isOpen) this.#makeWayFor(path, options);
       this.open(path, options);
     });
   }
 
   /** A tool opens as a page where it is asked to; from there on, each one that it leads to does so too. */
   #opensAsPage(path: string, options?: OpenRouteOptions): boolean {
-    if (!options?.over && !this.#pages.shown.peek()) return false;
+    const isAsked = options?.over && layers.top !== undefined;
+    if (!isAsked && !this.#pages.shown.peek()) return false;
     const link = parseRouteLink(path);
     const isTool = isMiniAppsSectionPath(path) && !this.#routes.pageFor(link);
     const root = isTool ? this.#routes.rootFor(link) : undefined;
@@ -272,8 +273,9 @@ export class AppShellState extends ScreenState implements PathOpener {
     return true;
   }
 
-  #makeWayFor(path: string): void {
+  #makeWayFor(path: string, options?: OpenRouteOptions): void {
     const opensPage = this.#routes.pageFor(parseRouteLink(path)) !== undefined;
+    if (opensPage && options?.over) return;
     // A page lies over the one that led to it; a screen of the shell is under them all.
     const under = opensPage
       ? layers.layers.findLast((layer) => layer.kind === 'page' && !layer.leaving)

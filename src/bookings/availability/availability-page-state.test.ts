@@ -76,6 +76,18 @@ test('what was changed for a day stays when it is tapped off and on, and is aske
   await vi.waitFor(() => expect(note.value).toBe('晚上'));
 });
 
+test('what was given up on the way back is not said of the next day', async () => {
+  const { page } = await openAvailability();
+  const { selection } = page;
+  page.tapDay(day(10));
+  selection.pickState(3);
+  selection.note.value = '下午';
+  selection.answerBack();
+  await expect.poll(() => picked(page)).toEqual([]);
+  page.tapDay(day(11));
+  expect([selection.state.value, selection.note.value]).toEqual([1, '']);
+});
+
 test('picked days are marked together, in order; days picked meanwhile wait', async () => {
   const { page, sent, service } = await openAvailability();
   const { selection } = page;

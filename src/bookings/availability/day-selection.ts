@@ -89,8 +89,11 @@ export class DaySelection extends ScreenState {
 
   /** What was changed in the form stays: it is not saved yet. */
   #fill(mark: DayMark): void {
-    const { state, city, slot_note } = mergeChanges(this.#typed, this.#filled, mark);
+    this.#write(mergeChanges(this.#typed, this.#filled, mark));
     this.#filled = mark;
+  }
+
+  #write({ state, city, slot_note }: DayMark): void {
     batch(() => {
       this.#state.value = state;
       this.city.value = city;
@@ -118,8 +121,14 @@ export class DaySelection extends ScreenState {
   answerBack(): boolean {
     if (this.#days.peek().size === 0 || this.busy.peek()) return false;
     if (!this.isUnsaved) this.clearSelection();
-    else void mayReplaceInput(this).then((isMeant) => isMeant && this.clearSelection());
+    else void mayReplaceInput(this).then((isMeant) => isMeant && this.#giveUp());
     return true;
+  }
+
+  /** What was given up must not be said of the next day. */
+  #giveUp(): void {
+    this.#write(this.#filled);
+    this.clearSelection();
   }
 
   pickState(state: number): void {

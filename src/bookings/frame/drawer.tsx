@@ -26,7 +26,7 @@ export function BookingsDrawer({ current, top, bottom, onClose, onPage }: Bookin
         type="button"
         class={css.back}
         data-testid="bk-drawer-back"
-        onClick={() => open('/mini-apps', { replace: true })}
+        onClick={() => open('/mini-apps', { replace: true, keepsWork: true })}
       >
         <PathIcon commands={backIcon} size={16} strokeWidth={2} />
         更多

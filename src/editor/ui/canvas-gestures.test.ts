@@ -52,6 +52,20 @@ test('in a collage a tap selects a cell, a drag swaps two, and the selected one 
   expect(now().transforms[1]!.zoom).toBe(1);
   gestures.up(1);
   gestures.up(2);
+  // Cut to fit another cell, neither picture stays where it was moved to.
+  for (const [from, to] of [
+    [1, 0],
+    [0, 1],
+  ] as const) {
+    collage.selectCell(1);
+    stroke(editor, [
+      [300, 50],
+      [320, 90],
+    ]);
+    expect(now().transforms[1]!.panX).not.toBe(0);
+    collage.swapCells(from, to);
+    expect(now().transforms.map(({ zoom, panX }) => zoom + panX)).toEqual([1, 1, 1, 1]);
+  }
   // Looks keep the arrangement, another template does not.
   collage.change({ gap: 20 });
   expect(now().selectedCell).toBe(1);

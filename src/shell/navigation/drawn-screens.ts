@@ -16,6 +16,8 @@ export interface NativeScreen {
 interface LeavingOptions {
   /** The shown screen is done with: it doesn't stay behind the next one. */
   readonly dropsShown: boolean;
+  /** Unless something would be lost with it. */
+  readonly keepsWork?: boolean;
 }
 
 const without = (screens: readonly NativeScreen[], one: NativeScreen | undefined) =>
@@ -44,8 +46,8 @@ export class DrawnScreens {
   }
 
   /** Shows a screen as it was left, if it is still drawn. Those that were opened after it go. */
-  returnTo(root: NativeRoot, path: string): void {
-    const behind = this.#left({ dropsShown: true });
+  returnTo(root: NativeRoot, path: string, leaving: LeavingOptions): void {
+    const behind = this.#left(leaving);
     const at = behind.findLastIndex((screen) => screen.path === path);
     if (at < 0) this.#showNew(root, path, behind);
     else this.#show(behind[at]!, [...behind.slice(0, at), ...behind.slice(at + 1).filter(holdsWork)]);
@@ -70,9 +72,11 @@ export class DrawnScreens {
     else this.#all.value = shown ? [shown] : [];
   }
 
-  #left({ dropsShown }: LeavingOptions): readonly NativeScreen[] {
+  #left({ dropsShown, keepsWork }: LeavingOptions): readonly NativeScreen[] {
     const all = this.#all.peek();
-    return dropsShown ? without(all, this.#shown.peek()) : all;
+    const shown = this.#shown.peek();
+    const isKept = !dropsShown || (keepsWork && shown && holdsWork(shown));
+    return isKept ? all : without(all, shown);
   }
 
   #showNew(root: NativeRoot, path: string, behind: readonly NativeScreen[]): void {

@@ -161,6 +161,9 @@ test('a screen with unsaved work is the same again, however it was left', () => 
   navigation.open('/mini-apps', { replace: true });
   navigation.open('/mini-apps/publish');
   expect(navigation.shown.value).toBe(editor);
+  navigation.open('/mini-apps', { replace: true, keepsWork: true });
+  navigation.open('/mini-apps/publish');
+  expect(navigation.shown.value).toBe(editor);
   hasWork = false;
   navigation.open('/mini-apps/publish');
   expect(navigation.shown.value).not.toBe(editor);

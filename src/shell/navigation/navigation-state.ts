@@ -82,7 +82,7 @@ export class NavigationState
   }
 
   /** Opens an in-app path: a native page or screen where there is one, else the service's page. */
-  open(path: string, { replace = false, returns = false }: OpenRouteOptions = {}): void {
+  open(path: string, { replace = false, returns = false, keepsWork }: OpenRouteOptions = {}): void {
     const { routes } = this.#options;
     const link = parseRouteLink(path);
     const page = routes.pageFor(link);
@@ -93,22 +93,22 @@ export class NavigationState
     const before = this.#history.findLast((place) => place.path === path);
     const root = routes.rootFor(link);
     if (returns && root && root === this.shown.peek()?.root) return;
-    if (replace && before) this.#returnTo(before);
-    else if (!root) this.openWeb(path, { replace });
+    if (replace && before) this.#returnTo(before, keepsWork);
+    else if (!root) this.openWeb(path, { replace, keepsWork });
     else {
       const dropsShown = replace || path === this.shown.peek()?.path;
       if (!dropsShown) this.#remember();
-      this.#drawn.open(root, path, { dropsShown });
+      this.#drawn.open(root, path, { dropsShown, keepsWork });
     }
   }
 
   /** Opens the service's page of a path, also where a native screen would take it. */
-  openWeb(path: string, { replace = false }: OpenRouteOptions = {}): void {
+  openWeb(path: string, { replace = false, keepsWork }: OpenRouteOptions = {}): void {
     // From one web page to the next, the page's own history knows the way back.
     const begins = this.shown.peek() !== undefined;
     if (begins && !replace) this.#remember();
     this.#web.open(path, { begins });
-    this.#drawn.uncover({ dropsShown: replace });
+    this.#drawn.uncover({ dropsShown: replace, keepsWork });
   }
 
   /** Brings the web page to the front as it is. */
@@ -146,20 +146,20 @@ export class NavigationState
     this.#history = [...this.#history, place].slice(-longestHistory);
   }
 
-  #returnTo(place: Place): void {
+  #returnTo(place: Place, keepsWork = false): void {
     this.#history = this.#history.slice(0, this.#history.lastIndexOf(place));
-    this.#goTo(place);
+    this.#goTo(place, keepsWork);
   }
 
   /** Shows a place as it was left, as far as it is still there. */
-  #goTo({ path, web }: Place): void {
+  #goTo({ path, web }: Place, keepsWork = false): void {
     const root = web ? undefined : this.#options.routes.rootFor(parseRouteLink(path));
     if (root) {
-      this.#drawn.returnTo(root, path);
+      this.#drawn.returnTo(root, path, { dropsShown: true, keepsWork });
       return;
     }
     this.#web.returnTo(path, web);
-    this.#drawn.uncover({ dropsShown: true });
+    this.#drawn.uncover({ dropsShown: true, keepsWork });
   }
 
   /** A screen that the user has left is done with: back does not lead there any more. */

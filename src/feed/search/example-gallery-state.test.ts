@@ -96,11 +96,12 @@ test('that nothing matches is said until the next search', async () => {
 });
 
 test.each([
-  ['without a city', null, true, 2],
-  ['with one', { code: '330100', name: '杭州' }, false, 1],
-])('whoever looks for works nearby %s hears whether that is missing', async (_, city, lacksCity, loads) => {
+  ['without a city', { json: { ok: true, city: null } }, true, 2],
+  ['with one', { json: { ok: true, city: { code: '330100', name: '杭州' } } }, false, 1],
+  ['without a profile', { status: 403, json: { ok: false, code: 'profile_required' } }, true, 2],
+])('whoever looks for works nearby %s hears whether that is missing', async (_, answer, lacksCity, loads) => {
   const { gallery, service, searches } = await openGallery('', (path) =>
-    path === '/api/places/default-city' ? { json: { ok: true, city } } : undefined,
+    path === '/api/places/default-city' ? answer : undefined,
   );
   service.page = { items: [], total: 0 };
   await gallery.load();

@@ -5,6 +5,7 @@ import { openArtworkFromList } from '../../artwork/open-artwork.ts';
 import { PlacesApi } from '../../artwork/places/places-api.ts';
 import { WorkList } from '../../artwork/work-list.ts';
 import { ApiError } from '../../net/api-error.ts';
+import { recoveryAction } from '../../net/recovery-action.ts';
 import { LiveSearch } from '../../state/live-search.ts';
 import { onSignIn } from '../../state/on-sign-in.ts';
 import type { SearchBarState, SearchBarUser } from '../../state/search-bar-state.ts';
@@ -116,7 +117,8 @@ export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBa
       return !(await new PlacesApi(this.#app.api).fetchDefaultCity(signal))?.code;
     } catch (error) {
       if (!(error instanceof ApiError)) throw error;
-      return false;
+      // Who has no profile yet has no city either: the settings ask for the one before the other.
+      return recoveryAction(error).kind === 'profile';
     }
   }
 

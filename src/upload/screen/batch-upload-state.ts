@@ -64,8 +64,11 @@ export class BatchUploadState extends ScreenState {
   );
 
   override close(): void {
-    if (this.isShown && this.queue.batch.hasActiveItems.peek())
-      showSnackMessage('上传会继续，请先不要关闭 Tavlo');
+    // What the service has accepted counts as uploaded here: it needs no phone any more.
+    const isSending = this.queue.items
+      .peek()
+      .some(({ now }) => now.stage === 'staging' || now.stage === 'uploading');
+    if (this.isShown && isSending) showSnackMessage('上传会继续，请先不要关闭 Tavlo');
     super.close();
   }
 

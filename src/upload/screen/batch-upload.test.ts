@@ -88,7 +88,11 @@ test('who leaves while pictures go out hears that the app must stay open, and la
   page.close();
   expect(said).toEqual(['上传会继续，请先不要关闭 Tavlo']);
   await vi.waitFor(() => expect(hasActiveItems.value).toBe(false));
-  new BatchUploadState(app, () => {}).close();
+  // The page calls a work uploaded while the service still stores it.
+  for (const stage of ['processing', 'done'] as const) {
+    queue.items.peek()[0]!.change({ stage });
+    new BatchUploadState(app, () => {}).close();
+  }
   expect(said).toHaveLength(1);
 });
 

@@ -1,6 +1,11 @@
 import { closeSync, mkdirSync, openSync } from 'node:fs';
 import { join } from 'node:path';
-import { tryLock } from 'fs-native-extensions';
+
+/** It isn't built for every system: on Alpine Linux, say, nothing keeps a second host out. */
+const tryLock = await import('fs-native-extensions').then(
+  (extensions) => extensions.tryLock,
+  () => undefined,
+);
 
 /**
  * Keeps other hosts out of a folder until it is freed; nothing when another one is in it. The system holds the lock:
@@ -16,7 +21,7 @@ export function lockFolder(folder: string): (() => void) | undefined {
     file = undefined;
   };
   try {
-    if (tryLock(file)) return free;
+    if (!tryLock || tryLock(file)) return free;
   } catch (error) {
     free();
     throw error;

@@ -35,7 +35,8 @@ export class Message {
   #rest: string;
 
   constructor(text: string) {
-    this.#rest = narrow(text);
+    // Patterns that skip spaces in several places would try each way to share out a long row of them.
+    this.#rest = narrow(text).replace(/ {3,}/g, '  ');
   }
 
   get rest(): string {

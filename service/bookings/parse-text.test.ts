@@ -343,9 +343,9 @@ test.each<[string, number?]>([
 
 test('reading takes no more than in proportion to the length', () => {
   // Five times what a message may have: what grows with the square of the length takes many seconds here.
-  for (const part of ['二十', '一个', '1号', '1月', '下', '明天 ', '1,', '1h', '总价']) {
+  for (const part of ['二十', '一个', '1号', '1月', '下', '明天 ', '1,', '1h', '总价', '按你的', ' ']) {
     const before = process.cpuUsage();
-    parse(part.repeat(20_000 / part.length));
+    parse(`预算${part.repeat(20_000 / part.length)}`);
     expect(process.cpuUsage(before).user / 1000, part).toBeLessThan(3000);
   }
 });

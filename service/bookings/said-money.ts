@@ -35,7 +35,7 @@ const isNoAmount = anyOf(
 const amount = `((?:\\d{1,3}(?:,\\d{3})+|\\d+)(?:\\.\\d{1,2})?)(?!${isNoAmount})`;
 /** "总价1，280" may be one amount or two. */
 const isWhole = '(?![\\d.]*，\\d{3}(?!\\d))';
-const about = '(?:是|为|大?约|大概|差不多|只有|就|在|按\\S{1,4}的)*';
+const about = '(?:是|为|大?约|大概|差不多|只有|就|在|按[^\\s按]{1,4}的)*';
 const total = anyOf(
   /总共|一共|共计|合计|全款|预算|报价|价钱|套餐|打包/,
   /(?:[总现特]|活动|优惠|打包)?(?<![单原])价[格位]?/,

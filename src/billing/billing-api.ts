@@ -100,7 +100,7 @@ export class BillingApi {
   async #endAutoRenew(way: 'cancel' | 'refund'): Promise<AutoRenewContract> {
     const options = { requireOk: false, body: { confirmed: true } };
     const reply = await this.#requestJson('POST', `/api/billing/auto-renew/${way}`, options);
-    // What has become of the contract, then only the contract itself tells.
+    // Without a status nobody knows whether it has ended: the contract has to be asked for again.
     if (!tells(reply, 'status')) throw unreadableReply(200);
     return readAutoRenewContract(reply);
   }

@@ -99,7 +99,7 @@ export class QueuesApi {
     return tells(reply, 'members') ? readQueueMembers(reply) : this.fetchQueueMembers(queueId);
   }
 
-  /** The same. */
+  /** Gives the members as they are now. */
   async removeQueueMember(queueId: number, userId: number) {
     const reply = await this.#endMembership(queueId, userId);
     return tells(reply, 'members') ? readQueueMembers(reply) : this.fetchQueueMembers(queueId);

@@ -10,7 +10,7 @@ export interface Placement {
   readonly y: number;
 }
 
-/** So far a picture is enlarged that is being cut or covered. */
+/** The largest zoom while a picture is being cut or covered. */
 export const editingZoom = 2.5;
 
 const fitted: Placement = { scale: 1, x: 0, y: 0 };

@@ -183,7 +183,7 @@ async function postFile(context: StagingContext, item: UploadQueueItem, blob: Bl
 }
 
 /** Of the former version nothing is left to be asked, neither for this picture nor for the other parts of a collage. */
-function dropFormer({ batch, drafts }: StagingContext, draftId: string): Promise<void> {
+export function dropFormer({ batch, drafts }: StagingContext, draftId: string): Promise<void> {
   for (const item of batch.items.peek()) if (item.now.uncutDraft?.id === draftId) item.change(withoutDraft);
   return drafts.deleteDraftQuietly(draftId);
 }

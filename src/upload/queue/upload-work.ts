@@ -9,7 +9,7 @@ import { ItemFiles, type MakePreview } from './item-files.ts';
 import { LeftUploads } from './left-uploads.ts';
 import { LightingDiagrams } from './lighting-diagrams.ts';
 import { takePublished } from './published-work.ts';
-import { stageItem } from './stage-item.ts';
+import { dropFormer, stageItem } from './stage-item.ts';
 import { StorageWatch } from './storage-watch.ts';
 import { StoredDrafts } from './stored-drafts.ts';
 import { submitItem } from './submit-item.ts';
@@ -156,7 +156,11 @@ export class UploadWork {
       messages.say(
         isPublished ? '这张图在移出之前已经发布。' : '无法确认移出的图片是否已经发布，请到个人主页查看。',
       );
-    for (const id of draftIds) void drafts.deleteDraftQuietly(id);
+    for (const id of draftIds) {
+      // The other parts of a collage would take its absence for another phone's doing.
+      if (isPublished === false) void dropFormer(this, id);
+      else void drafts.deleteDraftQuietly(id);
+    }
   }
 
   /** By a try whose answer was lost, or on another phone. Nothing when that can't be told. */

@@ -148,13 +148,16 @@ export class MiniAppDraftStore {
     this.#timer = setTimeout(() => void this.flush(), pauseMs);
   }
 
-  /** Writes what still waits. A failed write is not told: the form itself is still there. */
-  async flush(): Promise<void> {
+  /** Writes what still waits. False when the phone could not: the words are in the form alone then. */
+  async flush(): Promise<boolean> {
     clearTimeout(this.#timer);
     const data = this.#waiting;
     this.#waiting = undefined;
-    if (!data || this.#isOver) return;
-    await this.#storage.write(this.#key, this.#textOf(data)).catch(() => {});
+    if (!data || this.#isOver) return true;
+    return this.#storage.write(this.#key, this.#textOf(data)).then(
+      () => true,
+      () => false,
+    );
   }
 
   #textOf(data: JsonObject): string {

@@ -168,8 +168,8 @@ export class FormDraft {
     this.#options.read(words);
     this.#dropKnown();
     this.keep();
-    // Its words have a new place first: the app may end between the two.
-    void this.#store.flush().then(() => this.#replace(draft));
+    // Its words have a new place first: the app may end between the two, or the phone be full.
+    void this.#store.flush().then((isWritten) => (isWritten ? this.#replace(draft) : undefined));
   }
 
   discard(): void {

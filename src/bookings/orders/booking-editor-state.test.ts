@@ -566,6 +566,20 @@ test.each([7, undefined])('two windows keep their words apart (order %j)', async
   expect([next.form.all.value.note, next.offersDraft]).toEqual(['带伞', false]);
 });
 
+test('words that are restored on a full phone stay where they were', async () => {
+  const { open, phone } = await openLedger();
+  const left = await open();
+  left.form.change('note', '带伞');
+  left.close();
+  await vi.advanceTimersByTimeAsync(500);
+  const full = vi.spyOn(phone.storage, 'write').mockRejectedValue(new Error('The disk is full.'));
+  (await open()).restoreDraft();
+  await vi.advanceTimersByTimeAsync(500);
+  full.mockRestore();
+  // The app is ended: nothing more is written.
+  expect((await open()).offersDraft).toBe(true);
+});
+
 test('a draft that replaces an order whose answer was lost does not go over it', async () => {
   const { open, ledger } = await openLedger();
   const left = await open();

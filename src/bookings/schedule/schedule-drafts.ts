@@ -82,9 +82,9 @@ export class ScheduleDrafts {
       this.saveSoon(
         other ? draftOf(mergeChanges(planOf(typed), planOf(shown), planOf(other)), typed) : typed,
       );
-      // It has its new place first: the app may end between the two.
-      await this.#stores.get(date)?.flush();
-      await replaceLeftDraft(secureStorage, one);
+      // It has its new place first: the app may end between the two, or the phone be full.
+      const isWritten = await this.#stores.get(date)?.flush();
+      if (isWritten !== false) await replaceLeftDraft(secureStorage, one);
     }
   }
 

@@ -126,8 +126,8 @@ export class CardSaves extends ChangedCard {
       }
       this.#dropKnown();
     });
-    // They have a new place first: the app may end between the two.
-    await this.#draft.flush();
+    // They have a new place first: the app may end between the two, or the phone be full.
+    if (!(await this.#draft.flush())) return;
     for (const draft of drafts) void replaceLeftDraft(this.#storage, draft);
   }
 

@@ -43,7 +43,7 @@ export interface WebView {
   stop(): void;
   goBack(steps?: number): void;
   runScript(script: PageScript): void;
-  /** Removes the view; no callback comes any more. */
+  /** No callback comes any more. The element stays in sight for as long as the place that it was put into. */
   close(): void;
 }
 
@@ -163,7 +163,6 @@ class FrameWebView implements WebView {
     window.removeEventListener('message', this.#onMessage);
     window.removeEventListener('popstate', this.#onStep);
     this.element.removeEventListener('load', this.#onLoad);
-    this.element.remove();
   }
 
   #post(message: Message<ToPage>): void {

@@ -97,7 +97,7 @@ function renew() {
 
 /** What is wrong, and where in the project's own code. */
 function explain(error) {
-  const places = (error.cause ?? error).stack.match(/^ +at .*/gm) ?? [];
+  const places = (error.cause ?? error).stack?.match(/^ +at .*/gm) ?? [];
   const own = places.filter((place) => place.includes(root) && !/node_modules|\/scripts\//.test(place));
   return [error.message.trim(), ...own].join('\n');
 }

@@ -1,28 +1,14 @@
 import { readFileSync } from 'node:fs';
 import prefresh from '@prefresh/vite';
 
-/** Other exports, and states, are in use elsewhere with what they hold: only a new start brings those up to date. */
-const isView = ({ file }) =>
-  file?.endsWith('.tsx') &&
-  !/^export (async )?(const|function|class) [a-z]/m.test(readFileSync(file, 'utf8'));
-
-const toReload = new Set();
-const reloadForOthers = {
-  name: 'reload-for-others',
-  enforce: 'post',
-  // Vite asks for the page's files, then for those of the host: by then the host is there for a new start.
-  hotUpdate({ file, modules, server }) {
-    const page = server.environments.client;
-    if (this.environment !== page) {
-      if (toReload.delete(file)) page.hot.send({ type: 'full-reload' });
-      return undefined;
-    }
-    const isStyle = file.endsWith('.css');
-    const changed = isStyle ? modules.flatMap(({ importers }) => [...importers]) : modules;
-    if (changed.every(isView) || (isStyle && !file.endsWith('.module.css'))) return undefined;
-    toReload.add(file);
-    return [];
-  },
+/**
+ * Whether the open page can go on with a changed file. What else than views it exports is in use elsewhere, with all
+ * that it holds: only a new start brings that up to date.
+ */
+const canTakeOver = ({ file, importers }) => {
+  if (file.endsWith('.module.css')) return [...importers].every(canTakeOver);
+  if (!file.endsWith('.tsx')) return file.endsWith('.css');
+  return !/^export (async )?(const|function|class) [a-z]/m.test(readFileSync(file, 'utf8'));
 };
 
 /** Effects go on as they are: undone and done again, they would close the state of a screen that is still open. */
@@ -38,12 +24,23 @@ const keepEffects = {
   },
 };
 
-/** A view that was changed takes the place of the old one in the open page, with all that was typed. */
-export const keepScreens = () => [
-  prefresh(),
-  reloadForOthers,
-  {
-    name: 'prepare-keep-effects',
-    config: () => ({ optimizeDeps: { rolldownOptions: { plugins: [keepEffects] } } }),
+const toReload = new Set();
+const reloadForOthers = {
+  name: 'reload-for-others',
+  enforce: 'post',
+  config: () => ({ optimizeDeps: { rolldownOptions: { plugins: [keepEffects] } } }),
+  // Vite comes here for the page first, then for the host's code: after that the host is there for a new start.
+  hotUpdate({ type, file, modules, server }) {
+    const page = server.environments.client;
+    if (this.environment !== page) {
+      if (toReload.delete(file)) page.hot.send({ type: 'full-reload' });
+      return undefined;
+    }
+    if (modules.length === 0 || (type === 'update' && modules.every(canTakeOver))) return undefined;
+    toReload.add(file);
+    return [];
   },
-];
+};
+
+/** A changed view takes the place of the old one in the open page, and what was typed there stays. */
+export const keepScreens = () => [prefresh(), reloadForOthers];

@@ -97,9 +97,13 @@ function renew() {
 
 /** What is wrong, and where in the project's own code. */
 function explain(error) {
-  const places = (error.cause ?? error).stack?.match(/^ +at .*/gm) ?? [];
-  const own = places.filter((place) => place.includes(root) && !/node_modules|\/scripts\//.test(place));
-  return [error.message.trim(), ...own].join('\n');
+  const { name, stack = '' } = error.cause ?? error;
+  const places = (stack.match(/^ +at .*/gm) ?? []).filter(
+    (place) => place.includes(root) && !/node_modules|\/scripts\//.test(place),
+  );
+  // What the host refuses by itself, such as a port that is taken, is no mistake in its code.
+  const isRefusal = name === 'Error' && places[0]?.includes(`${root}host/main.ts`);
+  return [error.message.trim(), ...(isRefusal ? [] : places)].join('\n');
 }
 
 await runUntilStopped(async () => {

@@ -3,10 +3,11 @@ import { createContext } from 'preact';
 import { useContext } from 'preact/hooks';
 import type { ImageLoader } from './images/image-loader.ts';
 import type { ApiClient } from './net/api-client.ts';
-import type { ApiError, JsonObject } from './net/api-error.ts';
+import type { ApiError } from './net/api-error.ts';
 import type { GuestAction } from './net/guest-prompts.ts';
 import type { StartupConfig } from './net/startup-config.ts';
 import type { AppDependencies } from './platform/dependencies.ts';
+import type { JsonObject } from './values/json.ts';
 
 /** The signed-in user, as far as every screen may show it. */
 export interface AccountSummary {

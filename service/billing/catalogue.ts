@@ -1,4 +1,4 @@
-import { formatCentsAsYuan } from '../../src/state/money.ts';
+import { formatCentsAsYuan } from '../../src/values/money.ts';
 
 // What is sold, and what the records call it. Prices are in fen.
 

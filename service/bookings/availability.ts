@@ -1,4 +1,4 @@
-import { addDays, addMonths, daysBetween, formatMonthDayWeekday, isDay } from '../../src/state/days.ts';
+import { addDays, addMonths, daysBetween, formatMonthDayWeekday, isDay } from '../../src/values/days.ts';
 import { badRequest, get, type Json, put, type Route } from '../core/area.ts';
 import { readFlag, readText, readWhole, todayOf, wholeOf } from '../core/read-fields.ts';
 import { isLive } from './events.ts';

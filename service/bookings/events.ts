@@ -1,4 +1,4 @@
-import { addDays, addMonths, daysBetween, formatMonthDayWeekday } from '../../src/state/days.ts';
+import { addDays, addMonths, daysBetween, formatMonthDayWeekday } from '../../src/values/days.ts';
 import { badRequest, get, type Json, post, put, type Route, remove } from '../core/area.ts';
 import { idOf, readCode, readDay, readFlag, readText, todayOf } from '../core/read-fields.ts';
 import type { Ledger, Ledgers } from './ledger.ts';

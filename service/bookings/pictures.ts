@@ -1,4 +1,4 @@
-import { addDays, addMonths, formatMonthDayWeekday, monthStart, weekday } from '../../src/state/days.ts';
+import { addDays, addMonths, formatMonthDayWeekday, monthStart, weekday } from '../../src/values/days.ts';
 import type { Route } from '../core/area.ts';
 import {
   box,

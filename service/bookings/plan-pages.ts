@@ -1,8 +1,8 @@
-import { formatDayRange, formatMonthDayWeekday, isDay } from '../../src/state/days.ts';
+import { formatDayRange, formatMonthDayWeekday, isDay } from '../../src/values/days.ts';
+import { isClockTime } from '../../src/values/hours.ts';
 import { priceText } from '../billing/catalogue.ts';
 import { type Call, type Handler, openGet, type RawReply, type Route, redirect } from '../core/area.ts';
 import { idOf } from '../core/read-fields.ts';
-import { isClock } from '../core/times.ts';
 import { html } from '../pages/markup.ts';
 import { forMembers, isInApp, rows, sitePage } from '../pages/site-page.ts';
 import type { Ledger, Ledgers } from './ledger.ts';
@@ -77,8 +77,11 @@ export function planPageRoutes(ledgers: Ledgers): Route[] {
       const { query } = call;
       const date = query.get('date') ?? '';
       const start = query.get('start') ?? '';
-      const given = new URLSearchParams({ ...(isDay(date) && { date }), ...(isClock(start) && { start }) });
-      const when = [formatMonthDayWeekday(date), isClock(start) ? start : ''].join(' ').trim();
+      const given = new URLSearchParams({
+        ...(isDay(date) && { date }),
+        ...(isClockTime(start) && { start }),
+      });
+      const when = [formatMonthDayWeekday(date), isClockTime(start) ? start : ''].join(' ').trim();
       const order = `/mini-apps/bookings/new${given.size > 0 ? `?${given}` : ''}`;
       // The app has the form itself.
       if (isInApp(call)) return redirect(order);

@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util';
-import { addDays } from '../../src/state/days.ts';
+import { addDays } from '../../src/values/days.ts';
 import { badRequest, get, type Json, post, Refusal, type Route } from '../core/area.ts';
 import { readCode, todayOf } from '../core/read-fields.ts';
 import { compareOrders } from './events.ts';

@@ -1,5 +1,5 @@
 import { strToU8, zipSync } from 'fflate';
-import { daysBetween } from '../../src/state/days.ts';
+import { daysBetween } from '../../src/values/days.ts';
 import { escapeMarkup } from '../core/escape-markup.ts';
 import { compareOrders } from './events.ts';
 import type { Ledger } from './ledger.ts';

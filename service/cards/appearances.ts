@@ -1,9 +1,9 @@
-import { asJsonMapList } from '../../src/net/json.ts';
-import { addDays } from '../../src/state/days.ts';
 import { followRows, isSameValue } from '../../src/state/merge-rows.ts';
+import { addDays } from '../../src/values/days.ts';
+import { formatClockMinutes } from '../../src/values/hours.ts';
+import { asJsonMapList } from '../../src/values/json.ts';
 import type { Json } from '../core/area.ts';
 import { besideDay, readDay, readHour } from '../core/said-times.ts';
-import { clockOf } from '../core/times.ts';
 import { textOf } from '../core/values.ts';
 import { isFilledIn, type RowDays, type SavedBlock, type SavedCard, visibleBlocks } from './saved-card.ts';
 
@@ -53,7 +53,7 @@ export const appearancesOf = ({ block_id, config, days = [] }: SavedBlock): Appe
       // A time says nothing of the days after the first.
       const start = lastDay === day ? readHour(textOf(item.time)) : undefined;
       const later = Math.floor((start ?? 0) / 1440);
-      const time = start === undefined ? '' : clockOf(start - later * 1440);
+      const time = start === undefined ? '' : formatClockMinutes(start - later * 1440);
       return { id: `${block_id}-${index}`, item, day, lastDay, begins: { day: addDays(day, later), time } };
     });
 

@@ -1,5 +1,5 @@
 import sharp from 'sharp';
-import { isJsonObject } from '../../src/net/json.ts';
+import { isJsonObject } from '../../src/values/json.ts';
 import { notFound, type ServiceContext, type StoredFile } from '../core/area.ts';
 import { drawInTurn, shownTypeOf } from '../core/picture-files.ts';
 import { drawSize } from '../works/uploaded-picture.ts';

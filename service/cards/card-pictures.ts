@@ -1,4 +1,4 @@
-import { asJsonMapList } from '../../src/net/json.ts';
+import { asJsonMapList } from '../../src/values/json.ts';
 import type { Account } from '../accounts/account.ts';
 import { serviceAddress } from '../core/address.ts';
 import { type Call, get, openGet, type Route } from '../core/area.ts';

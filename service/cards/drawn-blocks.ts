@@ -1,6 +1,6 @@
 import { dayStateOf, leadOf, statesIn, weekdaysOver } from '../../src/card/model/open-days.ts';
-import { asJsonMapList, textOrEmpty } from '../../src/net/json.ts';
 import { parseHexColor } from '../../src/ui/look/colours.ts';
+import { asJsonMapList, textOrEmpty } from '../../src/values/json.ts';
 import type { Json } from '../core/area.ts';
 import { box, ink, line, muted, type PlacedPhoto, text } from '../core/drawing.ts';
 import { runsText } from './block-lines.ts';

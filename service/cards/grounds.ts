@@ -1,4 +1,4 @@
-import { asJsonMapList, jsonDoubleOrNull, textOrEmpty } from '../../src/net/json.ts';
+import { asJsonMapList, jsonDoubleOrNull, textOrEmpty } from '../../src/values/json.ts';
 import type { Json } from '../core/area.ts';
 
 /** How what lies behind texts treats them. */

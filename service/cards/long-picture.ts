@@ -1,4 +1,4 @@
-import { asJsonMap, asJsonMapList, asStringList, textOrEmpty } from '../../src/net/json.ts';
+import { asJsonMap, asJsonMapList, asStringList, textOrEmpty } from '../../src/values/json.ts';
 import type { Json } from '../core/area.ts';
 import {
   box,

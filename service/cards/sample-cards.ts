@@ -1,4 +1,4 @@
-import { addDays } from '../../src/state/days.ts';
+import { addDays } from '../../src/values/days.ts';
 import type { Json } from '../core/area.ts';
 import { pictureUrl } from '../samples/pictures.ts';
 import { keepDays } from './appearances.ts';

@@ -1,4 +1,4 @@
-import { addDays } from '../../src/state/days.ts';
+import { addDays } from '../../src/values/days.ts';
 import { mix } from '../works/mix.ts';
 import type { Hit } from './visits.ts';
 

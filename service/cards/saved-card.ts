@@ -1,4 +1,4 @@
-import { asJsonMapList } from '../../src/net/json.ts';
+import { asJsonMapList } from '../../src/values/json.ts';
 import type { Json } from '../core/area.ts';
 import { trimmed } from '../core/values.ts';
 

@@ -1,5 +1,5 @@
 import { isLong } from '../../src/images/pixels/size-limit.ts';
-import { addDays, addMonths, monthStart, weekday } from '../../src/state/days.ts';
+import { addDays, addMonths, monthStart, weekday } from '../../src/values/days.ts';
 import type { Json } from '../core/area.ts';
 import { wholeOf } from '../core/read-fields.ts';
 import { textOf, trimmed } from '../core/values.ts';

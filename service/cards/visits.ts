@@ -1,4 +1,4 @@
-import { addDays } from '../../src/state/days.ts';
+import { addDays } from '../../src/values/days.ts';
 import { get, type Json, openPost, Refusal, type Route, type ServiceContext } from '../core/area.ts';
 import { dropUsers, type HasLeft } from '../core/leavers.ts';
 import { addNewest, dropFrom } from '../core/lists.ts';

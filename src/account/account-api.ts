@@ -1,7 +1,7 @@
 import type { AccountSummary } from '../app-scope.ts';
 import type { ApiClient } from '../net/api-client.ts';
 import { unreadableReply } from '../net/api-error.ts';
-import { asJsonMap, jsonToDouble, textOrEmpty } from '../net/json.ts';
+import { asJsonMap, jsonToDouble, textOrEmpty } from '../values/json.ts';
 
 /** The signed-in user: the handle first, then the profile behind its id. */
 export async function fetchAccountSummary(api: ApiClient): Promise<AccountSummary> {

@@ -1,5 +1,4 @@
-import type { JsonObject } from '../net/api-error.ts';
-import { isJsonObject, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
+import { isJsonObject, type JsonObject, jsonIntOrNull, textOrEmpty } from '../values/json.ts';
 
 /** The agreement that each further month is charged by itself. Who has none gets a reply without a status. */
 export function readAutoRenewContract(reply: JsonObject) {

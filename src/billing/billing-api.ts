@@ -1,6 +1,13 @@
 import type { ApiClient } from '../net/api-client.ts';
-import { ApiError, type JsonObject, unreadableReply } from '../net/api-error.ts';
-import { asJsonMap, asJsonMapList, jsonIntOrNull, tells, textOrEmpty } from '../net/json.ts';
+import { ApiError, unreadableReply } from '../net/api-error.ts';
+import {
+  asJsonMap,
+  asJsonMapList,
+  type JsonObject,
+  jsonIntOrNull,
+  tells,
+  textOrEmpty,
+} from '../values/json.ts';
 import { type AutoRenewContract, readAutoRenewContract } from './auto-renew-contract.ts';
 import { type BillingOverview, readBillingOverview } from './overview.ts';
 

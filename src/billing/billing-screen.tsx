@@ -3,7 +3,7 @@ import { useAppScope } from '../app-scope.ts';
 import { useLoadedState } from '../state/use-screen-state.ts';
 import { ChoiceGroup } from '../ui/inputs/choices.tsx';
 import { useIsInFront, usePageTitleId } from '../ui/layers/layers.tsx';
-import { LoadErrorView } from '../ui/pages/page-frames.tsx';
+import { LoadErrorView } from '../ui/pages/load-failures.tsx';
 import { ScrollArea } from '../ui/pages/scroll-area.tsx';
 import { useChangeUnderFinger } from '../ui/touch/ignore-taps.ts';
 import { AccountTab } from './account/account-tab.tsx';

@@ -1,5 +1,4 @@
-import type { JsonObject } from '../net/api-error.ts';
-import { asJsonMap, textOrEmpty } from '../net/json.ts';
+import { asJsonMap, type JsonObject, textOrEmpty } from '../values/json.ts';
 
 /** By the billing reply: what it writes on the user's bar goes before the entitlement. */
 export function isMember({ vip_bar, entitlement }: JsonObject): boolean {

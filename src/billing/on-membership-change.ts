@@ -1,5 +1,5 @@
 import type { ReadonlySignal } from '@preact/signals';
-import type { JsonObject } from '../net/api-error.ts';
+import type { JsonObject } from '../values/json.ts';
 import { isMember } from './is-member.ts';
 
 /** Whoever becomes a member, or is none any more, sees other things than before. Gives the undo. */

@@ -1,5 +1,11 @@
-import type { JsonObject } from '../net/api-error.ts';
-import { asJsonMap, asJsonMapList, asStringList, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
+import {
+  asJsonMap,
+  asJsonMapList,
+  asStringList,
+  type JsonObject,
+  jsonIntOrNull,
+  textOrEmpty,
+} from '../values/json.ts';
 
 /** The texts under these keys; one that is missing is empty. */
 function textsIn<Key extends string>(record: JsonObject, ...keys: Key[]): { readonly [key in Key]: string } {

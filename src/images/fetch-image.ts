@@ -1,9 +1,9 @@
 import type { ApiClient } from '../net/api-client.ts';
 import { ApiError, refusedReply } from '../net/api-error.ts';
-import { asJsonMap, decodeJson } from '../net/json.ts';
 import type { Session } from '../net/session.ts';
 import type { FullReply, OutgoingRequest } from '../net/transport.ts';
 import { parseUrl } from '../platform/parse-url.ts';
+import { asJsonMap, decodeJson } from '../values/json.ts';
 import type { PictureBytes } from './download-queue.ts';
 import { largeFile, lightenPicture } from './pixels/lighten-picture.ts';
 import type { TaggedPicture } from './replaceable-pictures.ts';

@@ -1,7 +1,7 @@
 import type { ApiClient } from '../net/api-client.ts';
-import { asJsonMapList, textOrEmpty } from '../net/json.ts';
 import type { SystemServices } from '../platform/dependencies.ts';
 import { PageState } from '../state/page-state.ts';
+import { asJsonMapList, textOrEmpty } from '../values/json.ts';
 import { fetchLinkedImageBytes } from './fetch-image.ts';
 import { PictureSaving } from './picture-saving.tsx';
 import { savedImageFileName } from './saved-image-name.ts';

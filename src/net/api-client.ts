@@ -1,13 +1,6 @@
-import {
-  ApiError,
-  connectionFailed,
-  type JsonObject,
-  loginRequired,
-  refusedReply,
-  unreadableReply,
-} from './api-error.ts';
+import { asJsonMap, decodeJson, isJsonObject, type JsonObject } from '../values/json.ts';
+import { ApiError, connectionFailed, loginRequired, refusedReply, unreadableReply } from './api-error.ts';
 import { appendAppUserAgent, appVersion } from './app-version.ts';
-import { asJsonMap, decodeJson, isJsonObject } from './json.ts';
 import type { Session } from './session.ts';
 import { needsRefresh, parseSessionTokens, type SessionTokens } from './session-tokens.ts';
 import type { TokenStore } from './token-store.ts';

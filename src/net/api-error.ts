@@ -1,4 +1,4 @@
-export type JsonObject = { readonly [key: string]: unknown };
+import type { JsonObject } from '../values/json.ts';
 
 const sessionEndedCodes = new Set([
   'session_replaced',

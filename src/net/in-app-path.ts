@@ -1,5 +1,5 @@
 import { parseUrl } from '../platform/parse-url.ts';
-import type { JsonObject } from './api-error.ts';
+import type { JsonObject } from '../values/json.ts';
 
 /** Every path passes here before it reaches navigation. Gives the text itself, or nothing. */
 export function validateInAppPath(text: string | null | undefined): string | undefined {

@@ -1,5 +1,5 @@
+import type { JsonObject } from '../values/json.ts';
 import { type ApiClient, decodeReply, type SessionOptions } from './api-client.ts';
-import type { JsonObject } from './api-error.ts';
 import { sendWithStallWatchdog } from './stall-watchdog.ts';
 
 export interface UploadFile {

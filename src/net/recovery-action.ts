@@ -1,6 +1,6 @@
+import { textOrEmpty } from '../values/json.ts';
 import type { ApiError } from './api-error.ts';
 import { inAppPathOr, validateInAppPath } from './in-app-path.ts';
-import { textOrEmpty } from './json.ts';
 
 export type RecoveryKind =
   | 'session'

@@ -2,7 +2,8 @@ import { type ReadonlySignal, signal } from '@preact/signals';
 import { fetchAccountSummary } from '../account/account-api.ts';
 import type { AccountSummary } from '../app-scope.ts';
 import type { ApiClient } from '../net/api-client.ts';
-import { ApiError, type JsonObject } from '../net/api-error.ts';
+import { ApiError } from '../net/api-error.ts';
+import type { JsonObject } from '../values/json.ts';
 
 /** What the app holds of the signed-in user. A reply that belongs to an earlier session is dropped. */
 export class AccountState {

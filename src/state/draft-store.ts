@@ -1,7 +1,6 @@
-import type { JsonObject } from '../net/api-error.ts';
-import { asJsonMap, isJsonObject, textOrEmpty } from '../net/json.ts';
 import type { AppDependencies, Lifecycle } from '../platform/dependencies.ts';
 import type { SecureStorage } from '../platform/secure-storage.ts';
+import { asJsonMap, isJsonObject, type JsonObject, textOrEmpty } from '../values/json.ts';
 
 export const draftKeyPrefix = 'mini_draft_';
 const pauseMs = 400;

@@ -1,7 +1,6 @@
 import { computed, effect, type ReadonlySignal, signal, untracked } from '@preact/signals';
-import type { JsonObject } from '../net/api-error.ts';
-import { asJsonMap, isJsonObject } from '../net/json.ts';
 import type { AppDependencies } from '../platform/dependencies.ts';
+import { asJsonMap, isJsonObject, type JsonObject } from '../values/json.ts';
 import {
   type LeftDraft,
   MiniAppDraftStore,
@@ -12,7 +11,7 @@ import {
   replaceLeftDraft,
   rewriteLeftDraft,
 } from './draft-store.ts';
-import type { FirstSave } from './first-save.ts';
+import type { FirstSave } from './saving/first-save.ts';
 
 interface FormDraftOptions {
   readonly deps: Pick<AppDependencies, 'clock' | 'lifecycle' | 'random' | 'secureStorage'>;

@@ -1,4 +1,4 @@
-import { isJsonObject } from '../net/json.ts';
+import { isJsonObject } from '../values/json.ts';
 import { mergeRows } from './merge-rows.ts';
 
 const plain = (value: unknown) => (value instanceof Set ? [...value].sort() : value);

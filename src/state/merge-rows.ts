@@ -1,4 +1,4 @@
-import { isJsonObject } from '../net/json.ts';
+import { isJsonObject } from '../values/json.ts';
 
 // A list is saved as a whole, but changed row by row, and perhaps on two devices. What was changed here is
 // carried over to the list that the service has now.

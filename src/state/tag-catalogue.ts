@@ -1,7 +1,14 @@
 import type { ApiClient } from '../net/api-client.ts';
-import { ApiError, type JsonObject, refusedReply } from '../net/api-error.ts';
-import { asJsonMap, asJsonMapList, decodeJson, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
+import { ApiError, refusedReply } from '../net/api-error.ts';
 import type { Session } from '../net/session.ts';
+import {
+  asJsonMap,
+  asJsonMapList,
+  decodeJson,
+  type JsonObject,
+  jsonIntOrNull,
+  textOrEmpty,
+} from '../values/json.ts';
 
 /** One tag as the service describes it; what only some screens read, they read from `json`. */
 export class Tag {

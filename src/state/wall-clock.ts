@@ -1,6 +1,6 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import type { Clock, Lifecycle } from '../platform/dependencies.ts';
-import { dayKeyYmd } from './days.ts';
+import { dayKeyYmd } from '../values/days.ts';
 import { onChange } from './on-change.ts';
 
 const minuteMs = 60_000;

@@ -1,4 +1,4 @@
-import { isJsonObject } from '../../../src/net/json.ts';
+import { isJsonObject } from '../../../src/values/json.ts';
 import { badRequest, type Json } from '../../core/area.ts';
 import { readFlag } from '../../core/read-fields.ts';
 import { isLonger } from '../../core/values.ts';

@@ -1,4 +1,4 @@
-import { isJsonObject } from '../../../src/net/json.ts';
+import { isJsonObject } from '../../../src/values/json.ts';
 import { badRequest, type Json, Refusal } from '../../core/area.ts';
 import { readText, wholeOf } from '../../core/read-fields.ts';
 import { isLonger, textsOf, trimmed } from '../../core/values.ts';

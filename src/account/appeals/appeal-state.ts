@@ -1,9 +1,9 @@
 import { batch, type ReadonlySignal, type Signal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
-import { jsonIntOr, textOrEmpty } from '../../net/json.ts';
-import { DoOnce } from '../../state/do-once.ts';
 import { FormState } from '../../state/form-state.ts';
+import { DoOnce } from '../../state/saving/do-once.ts';
+import { jsonIntOr, textOrEmpty } from '../../values/json.ts';
 import type { LabeledOption } from '../profile/account-steps-api.ts';
 import { type AccountStatus, type Appeal, AppealsApi } from './appeals-api.ts';
 

@@ -1,6 +1,6 @@
 import type { ApiClient } from '../../net/api-client.ts';
-import { ApiError, type JsonObject, unreadableReply } from '../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, jsonIntOr, textOrEmpty } from '../../net/json.ts';
+import { ApiError, unreadableReply } from '../../net/api-error.ts';
+import { asJsonMap, asJsonMapList, type JsonObject, jsonIntOr, textOrEmpty } from '../../values/json.ts';
 import { accountFields } from '../auth/sign-in-reply.ts';
 import { type LabeledOption, parseLabeledOptions } from '../profile/account-steps-api.ts';
 

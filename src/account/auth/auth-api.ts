@@ -1,8 +1,7 @@
 import type { SignInResult } from '../../app-scope.ts';
 import type { ApiClient } from '../../net/api-client.ts';
-import type { JsonObject } from '../../net/api-error.ts';
 import { signInDeviceFields } from '../../net/app-version.ts';
-import { asJsonMap, asJsonMapList, jsonIntOr, textOrEmpty } from '../../net/json.ts';
+import { asJsonMap, asJsonMapList, type JsonObject, jsonIntOr, textOrEmpty } from '../../values/json.ts';
 import type { DialCode } from './auth-pieces.tsx';
 import { readSignInReply } from './sign-in-reply.ts';
 

@@ -1,10 +1,10 @@
 import { batch, computed, type ReadonlySignal, type Signal, signal } from '@preact/signals';
 import type { AppScope, SignInResult } from '../../app-scope.ts';
 import type { ApiError } from '../../net/api-error.ts';
-import { textOrEmpty } from '../../net/json.ts';
-import { DoOnce } from '../../state/do-once.ts';
+import { DoOnce } from '../../state/saving/do-once.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { countCharacters } from '../../ui/inputs/characters.ts';
+import { textOrEmpty } from '../../values/json.ts';
 import { AuthApi, type AuthCodeStep, type CodeAddress, type NewPassword } from './auth-api.ts';
 import type { DialCode } from './auth-pieces.tsx';
 import { longestPassword, passwordStrength } from './password-strength.ts';

@@ -1,5 +1,5 @@
 import { signal } from '@preact/signals';
-import { jsonIntOr } from '../../net/json.ts';
+import { jsonIntOr } from '../../values/json.ts';
 import { ResendCountdown } from '../resend-countdown.ts';
 import type { CodeAddress, SignUpConfig } from './auth-api.ts';
 import { type CodeFlowApp, CodeFlowState } from './code-flow-state.ts';

@@ -6,7 +6,7 @@ import { BareTextInput, InputFrame, type TextInputProps } from '../../ui/inputs/
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { type IconCommands, PathIcon } from '../../ui/look/icons.tsx';
 import { Spinner } from '../../ui/look/spinner.tsx';
-import { useRetries } from '../../ui/pages/page-frames.tsx';
+import { useRetries } from '../../ui/pages/load-failures.tsx';
 import { type DialCode, DialCodePicker } from './auth-pieces.tsx';
 import css from './step-pieces.module.css';
 

@@ -1,5 +1,5 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
-import { saveChanges } from '../../state/save-changes.ts';
+import { saveChanges } from '../../state/saving/save-changes.ts';
 import type { SettingsApi, SettingsFormApp } from '../settings/settings-api.ts';
 import { identityCatalog } from './profile-choices.ts';
 import { ProfileEditorState } from './profile-editor-state.ts';

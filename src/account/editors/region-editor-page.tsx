@@ -8,7 +8,7 @@ import { ToggleSwitch } from '../../ui/inputs/switches.tsx';
 import { SearchTextInput } from '../../ui/inputs/text-inputs.tsx';
 import { InlineMessageBox } from '../../ui/layers/messages.tsx';
 import { icons } from '../../ui/look/icons.tsx';
-import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
+import { LoadErrorView } from '../../ui/pages/load-failures.tsx';
 import { SettingsRow } from '../../ui/pages/settings-rows.tsx';
 import { SettingsApi } from '../settings/settings-api.ts';
 import editors from './editors.module.css';

@@ -2,7 +2,7 @@ import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import { ApiError } from '../../net/api-error.ts';
 import { citiesOf, codesOf, typedCity } from '../../state/cities.ts';
 import { LiveSearch } from '../../state/live-search.ts';
-import { saveChanges } from '../../state/save-changes.ts';
+import { saveChanges } from '../../state/saving/save-changes.ts';
 import { formatDateYmd } from '../settings/service-times.ts';
 import type { SettingsApi, SettingsFormApp } from '../settings/settings-api.ts';
 import { ProfileEditorState } from './profile-editor-state.ts';

@@ -1,5 +1,4 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMapList, jsonIntOr, textOrEmpty } from '../../net/json.ts';
+import { asJsonMapList, type JsonObject, jsonIntOr, textOrEmpty } from '../../values/json.ts';
 import { parseServiceTime } from '../settings/service-times.ts';
 
 /** A city, or a country outside China. */

@@ -1,6 +1,5 @@
 import type { ApiClient } from '../../net/api-client.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMapList, textOrEmpty } from '../../net/json.ts';
+import { asJsonMapList, type JsonObject, textOrEmpty } from '../../values/json.ts';
 
 export type LabeledOption = readonly [value: string, label: string];
 

@@ -5,7 +5,7 @@ import { ChoicePill } from '../../ui/inputs/choices.tsx';
 import { LabeledTextField } from '../../ui/inputs/form-rows.tsx';
 import { InlineMessageBox } from '../../ui/layers/messages.tsx';
 import { SheetParagraph, SheetTitle } from '../../ui/layers/sheets.tsx';
-import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
+import { LoadErrorView } from '../../ui/pages/load-failures.tsx';
 import { AuthCheckRow, AuthErrorSlot } from '../auth/auth-pieces.tsx';
 import { AccountDeletionState } from './account-deletion-state.ts';
 import { SecurityPageFrame } from './security-page-frame.tsx';

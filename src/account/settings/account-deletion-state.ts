@@ -1,7 +1,7 @@
 import { batch, type ReadonlySignal, signal } from '@preact/signals';
 import type { ApiError } from '../../net/api-error.ts';
-import { DoOnce } from '../../state/do-once.ts';
 import { FormState } from '../../state/form-state.ts';
+import { DoOnce } from '../../state/saving/do-once.ts';
 import { digitsIn } from '../../ui/inputs/characters.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import type { DeletionStatus } from './security-records.ts';

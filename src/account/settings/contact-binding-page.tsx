@@ -4,7 +4,7 @@ import { TextLinkButton } from '../../ui/inputs/buttons.tsx';
 import { digitsIn } from '../../ui/inputs/characters.ts';
 import { DropDownField, LabeledTextField } from '../../ui/inputs/form-rows.tsx';
 import { InlineMessageBox, NoticeBanner } from '../../ui/layers/messages.tsx';
-import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
+import { LoadErrorView } from '../../ui/pages/load-failures.tsx';
 import { AuthErrorSlot } from '../auth/auth-pieces.tsx';
 import { ContactBindingState } from './contact-binding-state.ts';
 import { SecurityPageFrame } from './security-page-frame.tsx';

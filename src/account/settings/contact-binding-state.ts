@@ -1,8 +1,8 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
-import { DoOnce } from '../../state/do-once.ts';
 import { FormState } from '../../state/form-state.ts';
+import { DoOnce } from '../../state/saving/do-once.ts';
 import { digitsIn } from '../../ui/inputs/characters.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { emailAddressOf, phoneNumberOf } from '../auth/typed-addresses.ts';

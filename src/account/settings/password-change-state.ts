@@ -1,6 +1,6 @@
 import { signal } from '@preact/signals';
-import { DoOnce } from '../../state/do-once.ts';
 import { FormState } from '../../state/form-state.ts';
+import { DoOnce } from '../../state/saving/do-once.ts';
 import { countCharacters } from '../../ui/inputs/characters.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { longestPassword } from '../auth/password-strength.ts';

@@ -1,5 +1,4 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asStringList, textOrEmpty } from '../../net/json.ts';
+import { asJsonMap, asStringList, type JsonObject, textOrEmpty } from '../../values/json.ts';
 import { parseServiceTime } from './service-times.ts';
 
 export interface ProfileSettings {

@@ -1,5 +1,4 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, jsonIntOr, textOrEmpty } from '../../net/json.ts';
+import { asJsonMap, asJsonMapList, type JsonObject, jsonIntOr, textOrEmpty } from '../../values/json.ts';
 import { parseServiceTime } from './service-times.ts';
 
 export type ContactKind = 'phone' | 'email';

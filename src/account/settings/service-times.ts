@@ -1,4 +1,4 @@
-import { dayKeyYmd } from '../../state/days.ts';
+import { dayKeyYmd } from '../../values/days.ts';
 
 const pattern = /^(\d{4}-\d\d-\d\d)(?:[T ](\d\d:\d\d(?::\d\d(?:\.\d+)?)?)(Z|[+-]\d\d:?\d\d)?)?$/;
 

@@ -1,9 +1,16 @@
 import type { AppScope } from '../../app-scope.ts';
 import type { ApiClient } from '../../net/api-client.ts';
-import { ApiError, type JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, jsonIntOr, tells, textOrEmpty } from '../../net/json.ts';
+import { ApiError } from '../../net/api-error.ts';
 import { uploadMultipart } from '../../net/multipart-upload.ts';
 import { parseSessionTokens } from '../../net/session-tokens.ts';
+import {
+  asJsonMap,
+  asJsonMapList,
+  type JsonObject,
+  jsonIntOr,
+  tells,
+  textOrEmpty,
+} from '../../values/json.ts';
 import {
   parseRegionList,
   parseRegionSettings,

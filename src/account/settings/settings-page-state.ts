@@ -1,6 +1,7 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import { ApiError, type JsonObject } from '../../net/api-error.ts';
+import { ApiError } from '../../net/api-error.ts';
+import type { JsonObject } from '../../values/json.ts';
 import type { RegionSettings } from '../editors/regions.ts';
 import type { HandleStatus, PrivacyGrants, ProfileSettings } from './profile-settings.ts';
 import type { ContactSettings, SignedInDevice } from './security-records.ts';

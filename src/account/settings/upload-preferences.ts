@@ -1,5 +1,4 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap } from '../../net/json.ts';
+import { asJsonMap, type JsonObject } from '../../values/json.ts';
 import { parseTexts } from './profile-settings.ts';
 
 export type Watermark = 'none' | 'nickname' | 'id';

@@ -1,7 +1,13 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMapList, decodeJson, jsonIntOr, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import type { Clock } from '../../platform/dependencies.ts';
 import type { SecureStorage } from '../../platform/secure-storage.ts';
+import {
+  asJsonMapList,
+  decodeJson,
+  type JsonObject,
+  jsonIntOr,
+  jsonIntOrNull,
+  textOrEmpty,
+} from '../../values/json.ts';
 import type { Purchase } from '../billing-api.ts';
 
 /** An order that was asked for. It is noted before the request goes out: the answer may be lost, or the app end. */

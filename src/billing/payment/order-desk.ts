@@ -1,7 +1,7 @@
 import { ApiError } from '../../net/api-error.ts';
-import { jsonIntOr, textOrEmpty } from '../../net/json.ts';
 import type { Clock } from '../../platform/dependencies.ts';
 import { parseUrl } from '../../platform/parse-url.ts';
+import { jsonIntOr, textOrEmpty } from '../../values/json.ts';
 import { type BillingApi, type CheckoutReply, newAppRequestId, type Purchase } from '../billing-api.ts';
 import type { BillingDocuments } from '../billing-documents.ts';
 import type { BegunOrder, BegunOrders } from './begun-orders.ts';

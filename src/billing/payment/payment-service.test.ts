@@ -1,8 +1,8 @@
 import { signal } from '@preact/signals';
 import { beforeEach, expect, test } from 'vitest';
-import type { JsonObject } from '../../net/api-error.ts';
 import { type TestAnswer, type TestService, TestStorage } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { BillingApi } from '../billing-api.ts';
 import { BillingDocuments } from '../billing-documents.ts';
 import { BillingMessage } from '../billing-message.ts';

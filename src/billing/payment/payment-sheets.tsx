@@ -1,10 +1,10 @@
 import { useState } from 'preact/hooks';
-import { formatCentsAsYuan } from '../../state/money.ts';
 import { FilledButton, OutlinedButton } from '../../ui/inputs/buttons.tsx';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { useLayerTitleId } from '../../ui/layers/layers.tsx';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
+import { formatCentsAsYuan } from '../../values/money.ts';
 import type { BillingDocuments } from '../billing-documents.ts';
 import type { BillingMessage } from '../billing-message.ts';
 import { BillingMessageBox } from '../billing-pieces.tsx';

@@ -1,8 +1,8 @@
 import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
-import { jsonIntOr, jsonIntOrNull } from '../../net/json.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
+import { jsonIntOr, jsonIntOrNull } from '../../values/json.ts';
 import type { AutoRenewContract } from '../auto-renew-contract.ts';
 import type { BillingApi } from '../billing-api.ts';
 import type { BillingDocuments } from '../billing-documents.ts';

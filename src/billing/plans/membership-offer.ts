@@ -1,4 +1,4 @@
-import { formatCentsAsYuan } from '../../state/money.ts';
+import { formatCentsAsYuan } from '../../values/money.ts';
 import type { AutoRenewContract } from '../auto-renew-contract.ts';
 import { formatTimestamp } from '../formats.ts';
 import type { BillingOverview } from '../overview.ts';

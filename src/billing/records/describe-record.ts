@@ -1,5 +1,4 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { type JsonObject, jsonIntOrNull, textOrEmpty } from '../../values/json.ts';
 import { formatTimestamp, formatYuan } from '../formats.ts';
 import { type BillingOverview, labelOf } from '../overview.ts';
 

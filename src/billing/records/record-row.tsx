@@ -1,4 +1,4 @@
-import type { JsonObject } from '../../net/api-error.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { labelOf } from '../overview.ts';
 import { describeRecord, type RecordKind, type RecordLabels } from './describe-record.ts';
 import css from './record-row.module.css';

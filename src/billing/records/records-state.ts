@@ -1,9 +1,8 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
-import type { JsonObject } from '../../net/api-error.ts';
-import { jsonDoubleOrNull } from '../../net/json.ts';
 import type { Clock } from '../../platform/dependencies.ts';
 import { PagedList } from '../../state/paged-list.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
+import { type JsonObject, jsonDoubleOrNull } from '../../values/json.ts';
 import type { BillingApi } from '../billing-api.ts';
 import type { RecordKind } from './describe-record.ts';
 

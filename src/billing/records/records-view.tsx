@@ -1,14 +1,14 @@
 import type { ComponentChildren } from 'preact';
 import { useEffect, useMemo, useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { ActionPillButton, Pressable, TextButton } from '../../ui/inputs/buttons.tsx';
 import { ChoiceGroup } from '../../ui/inputs/choices.tsx';
 import { MenuItem, showMenuRoute } from '../../ui/layers/menus.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
-import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
+import { LoadErrorView } from '../../ui/pages/load-failures.tsx';
 import { RowBlocks } from '../../ui/pages/row-blocks.tsx';
+import type { JsonObject } from '../../values/json.ts';
 import { BillingSectionTitle } from '../billing-pieces.tsx';
 import type { BillingScreenState } from '../billing-screen-state.ts';
 import type { BillingOverview } from '../overview.ts';

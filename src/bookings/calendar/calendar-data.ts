@@ -1,9 +1,9 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import { ApiError } from '../../net/api-error.ts';
-import { addDays } from '../../state/days.ts';
 import { generalFailure } from '../../state/page-state.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import { addDays } from '../../values/days.ts';
 import { onLedgerChanged } from '../common/ledger-news.ts';
 import { loadAgainLater } from '../common/load-again.ts';
 import type { CalendarApi } from './calendar-api.ts';

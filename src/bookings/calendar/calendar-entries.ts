@@ -1,3 +1,4 @@
+import { parseClockMinutes } from '../../values/hours.ts';
 import { hoursOf, isCancelled, type ListedOrder } from '../common/listed-order.ts';
 import { dueDay } from '../common/listed-todo.ts';
 import { type CalendarLayers, cancelledColour, layerColours } from './calendar-layers.ts';
@@ -121,11 +122,8 @@ export function mergeCalendarReplies(old: CalendarReply, added: CalendarReply): 
   };
 }
 
-/** The minute of the day; nothing for an entry without a clock time. */
-export function clockMinutes(time: string): number | undefined {
-  const match = /^(\d{2}):(\d{2})/.exec(time);
-  return match ? Number(match[1]) * 60 + Number(match[2]) : undefined;
-}
+/** The minute of the day, whatever follows it; nothing for an entry without a clock time. */
+export const clockMinutes = (time: string): number | undefined => parseClockMinutes(time.slice(0, 5));
 
 export function bookingColour(booking: ListedOrder): string {
   if (isCancelled(booking)) return cancelledColour;

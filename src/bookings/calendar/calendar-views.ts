@@ -1,4 +1,4 @@
-import { addDays, addMonths, monthStart, weekStartMonday } from '../../state/days.ts';
+import { addDays, addMonths, monthStart, weekStartMonday } from '../../values/days.ts';
 
 export type CalendarView = 'list' | 'day' | '3day' | 'week' | 'month';
 

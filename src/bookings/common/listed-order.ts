@@ -1,5 +1,4 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { type JsonObject, jsonIntOrNull, textOrEmpty } from '../../values/json.ts';
 import { joinParts } from './join-parts.ts';
 import { orderStatus } from './order-labels.ts';
 

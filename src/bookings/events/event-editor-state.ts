@@ -1,7 +1,7 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
-import type { JsonObject } from '../../net/api-error.ts';
-import { isDay } from '../../state/days.ts';
-import type { ListedRecord } from '../../state/first-save.ts';
+import type { ListedRecord } from '../../state/saving/first-save.ts';
+import { isDay } from '../../values/days.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { RecordEditorState } from '../common/record-editor-state.ts';
 import type { LedgerScope } from '../frame/ledger-page-state.ts';
 import { type EventRecord, readEventRecord } from './event-record.ts';

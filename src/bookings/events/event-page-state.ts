@@ -1,8 +1,8 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import { formatMonthDayWeekday } from '../../state/days.ts';
 import { SessionMemory } from '../../state/session-memory.ts';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
+import { formatMonthDayWeekday } from '../../values/days.ts';
 import type { ListedOrder } from '../common/listed-order.ts';
 import { orderStatus } from '../common/order-labels.ts';
 import { LedgerPageState, type LedgerScope } from '../frame/ledger-page-state.ts';

@@ -1,7 +1,7 @@
 import { useAppScope } from '../../app-scope.ts';
-import { formatDayRange } from '../../state/days.ts';
 import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
 import { CardBox, PillTag } from '../../ui/pages/cards.tsx';
+import { formatDayRange } from '../../values/days.ts';
 import { joinParts } from '../common/join-parts.ts';
 import type { LedgerEvent } from '../common/ledger-event.ts';
 import { eventKinds, eventPhases } from './event-labels.ts';

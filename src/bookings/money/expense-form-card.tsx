@@ -1,5 +1,4 @@
 import { useAppScope } from '../../app-scope.ts';
-import { formatListedDay } from '../../state/days.ts';
 import { pickDayKey } from '../../state/pick-day.ts';
 import { ActionPillButton, ChipWrap } from '../../ui/inputs/buttons.tsx';
 import { ChoiceChipGroup } from '../../ui/inputs/choices.tsx';
@@ -8,6 +7,7 @@ import { AppTextInput } from '../../ui/inputs/text-inputs.tsx';
 import { InlineMessageBox } from '../../ui/layers/messages.tsx';
 import { icons } from '../../ui/look/icons.tsx';
 import { CardBox } from '../../ui/pages/cards.tsx';
+import { formatListedDay } from '../../values/days.ts';
 import type { ExpenseEditorState } from './expense-editor-state.ts';
 import css from './expense-form-card.module.css';
 import type { ExpenseEvent } from './ledger-money.ts';

@@ -1,12 +1,13 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { isDay } from '../../state/days.ts';
-import type { ListedRecord } from '../../state/first-save.ts';
-import { notACount, parseCount } from '../../state/typed-count.ts';
+import type { ListedRecord } from '../../state/saving/first-save.ts';
 import { PhotoCalendarApi } from '../../tools/photo-calendar/photo-calendar-api.ts';
 import { SunSummaryCardState } from '../../tools/photo-calendar/sun-summary-card-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import { isDay } from '../../values/days.ts';
+import { addMinutesToTimeText, isClockTime } from '../../values/hours.ts';
+import type { JsonObject } from '../../values/json.ts';
+import { notACount, parseCount } from '../../values/typed-count.ts';
 import { joinParts } from '../common/join-parts.ts';
 import { RecordEditorState } from '../common/record-editor-state.ts';
 import { ClientNames } from './client-names.ts';
@@ -28,7 +29,6 @@ import {
 } from './order-record.ts';
 import { OrdersApi } from './orders-api.ts';
 import { PasteState } from './paste-state.ts';
-import { addMinutesToTimeText, isClockTime } from './times.ts';
 
 export type OrderScope = Pick<AppScope, 'api' | 'deps' | 'openRoute' | 'handleApiErrorWithRecovery'>;
 

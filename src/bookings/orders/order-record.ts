@@ -1,15 +1,15 @@
-import type { JsonObject } from '../../net/api-error.ts';
+import { mergeChanges } from '../../state/merge-changes.ts';
 import {
   asJsonMap,
   asJsonMapList,
   asStringList,
   isJsonTruthy,
+  type JsonObject,
   jsonIntOrNull,
   textOrEmpty,
-} from '../../net/json.ts';
-import { mergeChanges } from '../../state/merge-changes.ts';
-import { formatCentsAsYuan, parseAmountToCents, typedAmountOf } from '../../state/money.ts';
-import { parseCount } from '../../state/typed-count.ts';
+} from '../../values/json.ts';
+import { formatCentsAsYuan, parseAmountToCents, typedAmountOf } from '../../values/money.ts';
+import { parseCount } from '../../values/typed-count.ts';
 import { orderStatus } from '../common/order-labels.ts';
 
 /** One tag on the way from below the root "角色" to the chosen character. */

@@ -1,7 +1,6 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
-import { formatCentsAsYuan, parseAmountToCents, typedAmountOf } from '../../state/money.ts';
-import { parseCount } from '../../state/typed-count.ts';
+import { type JsonObject, jsonIntOrNull, textOrEmpty } from '../../values/json.ts';
+import { formatCentsAsYuan, parseAmountToCents, typedAmountOf } from '../../values/money.ts';
+import { parseCount } from '../../values/typed-count.ts';
 import { peopleLabels } from '../common/order-labels.ts';
 
 /** A named package with its price. Money is in cents, the deposit's share in percent. */

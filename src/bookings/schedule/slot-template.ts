@@ -1,9 +1,8 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { textOrEmpty } from '../../net/json.ts';
-import { askWhetherNew, FirstSave } from '../../state/first-save.ts';
 import { isSameValue } from '../../state/merge-rows.ts';
+import { askWhetherNew, FirstSave } from '../../state/saving/first-save.ts';
+import type { SavingPhone } from '../../state/saving/unanswered-saves.ts';
 import type { ScreenState } from '../../state/screen-state.ts';
-import type { SavingPhone } from '../../state/unanswered-saves.ts';
+import { type JsonObject, textOrEmpty } from '../../values/json.ts';
 import type { ScheduleApi } from './schedule-api.ts';
 import { readTemplate, type SlotTemplate } from './schedule-records.ts';
 

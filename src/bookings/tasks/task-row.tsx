@@ -1,8 +1,8 @@
 import { useComputed } from '@preact/signals';
 import { useAppScope } from '../../app-scope.ts';
-import { formatListedDay } from '../../state/days.ts';
-import { formatCentsAsYuan } from '../../state/money.ts';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
+import { formatListedDay } from '../../values/days.ts';
+import { formatCentsAsYuan } from '../../values/money.ts';
 import { layerColours } from '../calendar/calendar-layers.ts';
 import { joinParts, joinWords } from '../common/join-parts.ts';
 import { describeClient, type ListedOrder } from '../common/listed-order.ts';

@@ -1,6 +1,5 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { seeThrough } from '../../ui/look/colours.ts';
+import { asJsonMapList, type JsonObject, jsonIntOrNull, textOrEmpty } from '../../values/json.ts';
 import { type CardTheme, themeOnSurface } from '../model/card-theme.ts';
 import { dayStateOf, leadOf, statesIn, weekdaysOver } from '../model/open-days.ts';
 import { BlockFrame, type CardBlockProps, itemsInRange } from './block-parts.tsx';

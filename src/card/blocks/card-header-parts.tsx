@@ -1,8 +1,8 @@
 import { useAppScope } from '../../app-scope.ts';
-import { asJsonMap, textOrEmpty } from '../../net/json.ts';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { cardFontTextStyle, interTextStyle } from '../../ui/look/text-styles.ts';
 import { MediaImageView } from '../../ui/pictures/images.tsx';
+import { asJsonMap, textOrEmpty } from '../../values/json.ts';
 import { handwritingFonts } from '../model/card-look.ts';
 import { type CardTheme, themeOnWhite } from '../model/card-theme.ts';
 import type { CardView } from '../model/card-view.ts';

@@ -1,6 +1,6 @@
-import type { JsonObject } from '../../net/api-error.ts';
 import { MediaImageView } from '../../ui/pictures/images.tsx';
 import { NearViewportGate } from '../../ui/pictures/near-viewport-gate.tsx';
+import type { JsonObject } from '../../values/json.ts';
 import type { CardBlock } from '../model/card-block.ts';
 import type { CardView } from '../model/card-view.ts';
 import { cardOwnerUsername } from '../model/read-card.ts';

@@ -1,8 +1,8 @@
 import type { AppScope } from '../../app-scope.ts';
 import { toggleFollow } from '../../artwork/reactions.ts';
-import { textOrEmpty } from '../../net/json.ts';
 import { parseUrl } from '../../platform/parse-url.ts';
 import { copyTextWithSnack, showSnackMessage } from '../../ui/layers/messages.tsx';
+import { textOrEmpty } from '../../values/json.ts';
 import type { CardBlock } from '../model/card-block.ts';
 import type { CardView } from '../model/card-view.ts';
 import { cardOwnerUsername } from '../model/read-card.ts';

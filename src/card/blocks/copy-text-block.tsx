@@ -1,7 +1,7 @@
 import { useAppScope } from '../../app-scope.ts';
-import { textOrEmpty } from '../../net/json.ts';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { interTextStyle } from '../../ui/look/text-styles.ts';
+import { textOrEmpty } from '../../values/json.ts';
 import { themeOnSurface } from '../model/card-theme.ts';
 import { BlockFrame, type CardBlockProps } from './block-parts.tsx';
 import css from './blocks.module.css';

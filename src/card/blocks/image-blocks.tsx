@@ -1,6 +1,5 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { jsonDoubleOrNull, textOrEmpty } from '../../net/json.ts';
 import { parseHexColor } from '../../ui/look/colours.ts';
+import { type JsonObject, jsonDoubleOrNull, textOrEmpty } from '../../values/json.ts';
 import type { CardBlock } from '../model/card-block.ts';
 import { sizeOr } from '../model/read-card.ts';
 import { type CardBlockProps, LeadsTo } from './block-parts.tsx';

@@ -1,8 +1,7 @@
 import type { ComponentChildren, CSSProperties } from 'preact';
 import { useAppScope } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { jsonDoubleOrNull, textOrEmpty } from '../../net/json.ts';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
+import { type JsonObject, jsonDoubleOrNull, textOrEmpty } from '../../values/json.ts';
 import { type CardBlockProps, itemsInRange } from './block-parts.tsx';
 import { CardPicture, cornerRadiusOf, countOf, inRows } from './card-picture.tsx';
 import { openPicturePager } from './open-picture-pager.tsx';

@@ -1,10 +1,9 @@
 import { useLayoutEffect, useMemo, useRef, useState } from 'preact/hooks';
-import type { JsonObject } from '../../net/api-error.ts';
-import { jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { useRotation } from '../../state/use-rotation.ts';
 import { useIsSeen } from '../../ui/layers/layers.tsx';
 import { seeThrough } from '../../ui/look/colours.ts';
 import { NearViewportGate } from '../../ui/pictures/near-viewport-gate.tsx';
+import { type JsonObject, jsonIntOrNull, textOrEmpty } from '../../values/json.ts';
 import type { CardBlockProps } from './block-parts.tsx';
 import { CardPicture } from './card-picture.tsx';
 import css from './image-slider.module.css';

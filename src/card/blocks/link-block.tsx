@@ -1,8 +1,8 @@
 import { useAppScope } from '../../app-scope.ts';
-import { textOrEmpty } from '../../net/json.ts';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { type IconCommands, icons, PathIcon } from '../../ui/look/icons.tsx';
 import { interTextStyle } from '../../ui/look/text-styles.ts';
+import { textOrEmpty } from '../../values/json.ts';
 import type { CardBlock } from '../model/card-block.ts';
 import { type CardTheme, themeOnLinks } from '../model/card-theme.ts';
 import type { CardView } from '../model/card-view.ts';

@@ -1,8 +1,7 @@
 import { useAppScope } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
+import { type JsonObject, jsonIntOrNull, textOrEmpty } from '../../values/json.ts';
 import { type CardTheme, themeOnSurface } from '../model/card-theme.ts';
 import type { CardView } from '../model/card-view.ts';
 import { cardOwnerUsername } from '../model/read-card.ts';

@@ -1,6 +1,5 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap } from '../../net/json.ts';
 import { isSameValue, mergeRows } from '../../state/merge-rows.ts';
+import { asJsonMap, type JsonObject } from '../../values/json.ts';
 
 /** One setting as the user wants it. */
 export interface Change {

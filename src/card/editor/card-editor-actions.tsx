@@ -1,10 +1,10 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
 import { whenIdle } from '../../platform/idle-time.ts';
 import { pushPage } from '../../ui/layers/layers.tsx';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { lazyView } from '../../ui/pages/lazy-view.tsx';
+import type { JsonObject } from '../../values/json.ts';
 import { CreatorCardPage } from '../view/card-page.tsx';
 import { type EditorSection, saveTexts } from './bar/card-editor-top-bar.tsx';
 import { orderWith } from './block-order.ts';

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { asJsonMapList } from '../../net/json.ts';
 import { testTokens } from '../../net/test-client.ts';
 import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
 import { dropDraftsOfOthers } from '../../state/draft-store.ts';
+import { asJsonMapList } from '../../values/json.ts';
 import { onCardChanged } from '../service/card-news.ts';
 import type { CardEditorState } from './card-editor-state.ts';
 import { addedOnce, doneOnce } from './doubts.ts';

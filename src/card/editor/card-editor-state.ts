@@ -1,13 +1,13 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import { ApiError, type JsonObject } from '../../net/api-error.ts';
-import { textOrEmpty } from '../../net/json.ts';
+import { ApiError } from '../../net/api-error.ts';
 import type { Session } from '../../net/session.ts';
 import { generalFailure } from '../../state/page-state.ts';
 import { perUser } from '../../state/per-session.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { tellUnsaved } from '../../state/tell-unsaved.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import { type JsonObject, textOrEmpty } from '../../values/json.ts';
 import { CardView } from '../model/card-view.ts';
 import { tellCardChanged } from '../service/card-news.ts';
 import { CreatorCardApi } from '../service/creator-card-api.ts';

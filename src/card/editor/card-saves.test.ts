@@ -1,8 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, asStringList } from '../../net/json.ts';
 import { isSameValue } from '../../state/merge-rows.ts';
 import { dice } from '../../test-dice.ts';
+import { asJsonMap, asJsonMapList, asStringList, type JsonObject } from '../../values/json.ts';
 import { BlockEditorState } from './blocks/block-editor-state.ts';
 import { openService } from './test-card.ts';
 

@@ -1,10 +1,10 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
-import { ApiError, fateOf, type JsonObject } from '../../net/api-error.ts';
-import { jsonIntOrNull } from '../../net/json.ts';
+import { ApiError, fateOf } from '../../net/api-error.ts';
 import type { Session } from '../../net/session.ts';
 import type { AppDependencies } from '../../platform/dependencies.ts';
 import type { SecureStorage } from '../../platform/secure-storage.ts';
 import { MiniAppDraftStore, newFormId, readLeftDrafts, replaceLeftDraft } from '../../state/draft-store.ts';
+import { type JsonObject, jsonIntOrNull } from '../../values/json.ts';
 import { tellCardChanged } from '../service/card-news.ts';
 import { readChanges, writeChanges } from './card-changes.ts';
 import type { CardPart } from './change-layer.ts';

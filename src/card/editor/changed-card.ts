@@ -1,7 +1,7 @@
 import { batch, signal, untracked } from '@preact/signals';
-import type { Fate, JsonObject } from '../../net/api-error.ts';
-import { asJsonMap } from '../../net/json.ts';
+import type { Fate } from '../../net/api-error.ts';
 import { isSameValue } from '../../state/merge-rows.ts';
+import { asJsonMap, type JsonObject } from '../../values/json.ts';
 import {
   applied,
   type Change,

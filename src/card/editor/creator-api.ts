@@ -1,7 +1,13 @@
 import type { ApiClient, RequestOptions, SessionOptions } from '../../net/api-client.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, jsonIntOr, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { type MultipartOptions, type UploadFile, uploadMultipart } from '../../net/multipart-upload.ts';
+import {
+  asJsonMap,
+  asJsonMapList,
+  type JsonObject,
+  jsonIntOr,
+  jsonIntOrNull,
+  textOrEmpty,
+} from '../../values/json.ts';
 import { CardView } from '../model/card-view.ts';
 
 /** How much of a style is taken over: its look alone, or its blocks too. */

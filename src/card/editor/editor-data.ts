@@ -1,12 +1,12 @@
-import type { JsonObject } from '../../net/api-error.ts';
 import {
   asJsonMap,
   asJsonMapList,
   asStringList,
+  type JsonObject,
   jsonIntOr,
   jsonIntOrNull,
   textOrEmpty,
-} from '../../net/json.ts';
+} from '../../values/json.ts';
 import { CardBlock } from '../model/card-block.ts';
 import type { RowTest } from './card-changes.ts';
 import type { CreatorApi } from './creator-api.ts';

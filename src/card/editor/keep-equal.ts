@@ -1,4 +1,4 @@
-import { isJsonObject } from '../../net/json.ts';
+import { isJsonObject } from '../../values/json.ts';
 
 /**
  * The newer value, built from the older one's parts wherever they say the same: whoever draws them sees at once

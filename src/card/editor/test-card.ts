@@ -1,7 +1,6 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, asStringList } from '../../net/json.ts';
 import type { TestAnswer, TestService } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
+import { asJsonMap, asJsonMapList, asStringList, type JsonObject } from '../../values/json.ts';
 import { CardEditorState } from './card-editor-state.ts';
 
 /** Answers to a save, before or after the service has taken it. */

@@ -1,5 +1,4 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { asJsonMapList, type JsonObject, jsonIntOrNull, textOrEmpty } from '../../values/json.ts';
 
 /** A part of a font: one file for some ranges of characters. */
 export interface CardFontSlice {

@@ -1,8 +1,8 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import { ApiError, type JsonObject } from '../../net/api-error.ts';
-import { asJsonMapList, jsonIntOrNull } from '../../net/json.ts';
+import { ApiError } from '../../net/api-error.ts';
 import { generalFailure, PageState } from '../../state/page-state.ts';
+import { asJsonMapList, type JsonObject, jsonIntOrNull } from '../../values/json.ts';
 import { CreatorCardApi } from '../service/creator-card-api.ts';
 
 interface StatsPeriod {

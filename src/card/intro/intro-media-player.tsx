@@ -1,10 +1,10 @@
 import type { CSSProperties } from 'preact';
 import { useLayoutEffect } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
-import { jsonDoubleOrNull, textOrEmpty } from '../../net/json.ts';
 import { asksForLessMotion } from '../../platform/phone-events.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
 import { usePictureAddress } from '../../ui/pictures/images.tsx';
+import { jsonDoubleOrNull, textOrEmpty } from '../../values/json.ts';
 import type { CardView } from '../model/card-view.ts';
 import { cardIntro } from '../model/read-card.ts';
 import { InlineVideo } from '../video/inline-video.tsx';

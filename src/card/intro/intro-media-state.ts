@@ -1,6 +1,6 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
-import { jsonDoubleOrNull } from '../../net/json.ts';
 import { ScreenState } from '../../state/screen-state.ts';
+import { jsonDoubleOrNull } from '../../values/json.ts';
 import type { CardView } from '../model/card-view.ts';
 import { cardIntro, creatorCardIntroType } from '../model/read-card.ts';
 

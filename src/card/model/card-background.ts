@@ -1,6 +1,5 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMapList, jsonDoubleOrNull, textOrEmpty } from '../../net/json.ts';
 import { parseHexColor } from '../../ui/look/colours.ts';
+import { asJsonMapList, type JsonObject, jsonDoubleOrNull, textOrEmpty } from '../../values/json.ts';
 
 /** One layer of a card's ground: a colour, a gradient, dots or a picture. */
 export type CardBackgroundLayer = JsonObject;

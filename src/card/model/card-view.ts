@@ -1,8 +1,14 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import { Follow } from '../../artwork/follows.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, asStringList, jsonDoubleOrNull, textOrEmpty } from '../../net/json.ts';
 import { parseHexColor } from '../../ui/look/colours.ts';
+import {
+  asJsonMap,
+  asJsonMapList,
+  asStringList,
+  type JsonObject,
+  jsonDoubleOrNull,
+  textOrEmpty,
+} from '../../values/json.ts';
 import { CardBlock } from './card-block.ts';
 import { type CardTheme, themeOf } from './card-theme.ts';
 import { cardLayoutKey, cardOwnerUsername, cardThemeIsDark, creatorPageOwnerId } from './read-card.ts';

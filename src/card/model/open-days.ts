@@ -1,6 +1,5 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMapList, jsonIntOr, textOrEmpty } from '../../net/json.ts';
-import { isDay, padTwoDigits, weekday } from '../../state/days.ts';
+import { isDay, padTwoDigits, weekday } from '../../values/days.ts';
+import { asJsonMapList, type JsonObject, jsonIntOr, textOrEmpty } from '../../values/json.ts';
 
 interface DayState {
   readonly name: string;

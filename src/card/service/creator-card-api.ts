@@ -1,7 +1,13 @@
 import { hearingOfFollows } from '../../artwork/follows.ts';
 import type { ApiClient } from '../../net/api-client.ts';
-import { ApiError, type JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, jsonDoubleOrNull, textOrEmpty } from '../../net/json.ts';
+import { ApiError } from '../../net/api-error.ts';
+import {
+  asJsonMap,
+  asJsonMapList,
+  type JsonObject,
+  jsonDoubleOrNull,
+  textOrEmpty,
+} from '../../values/json.ts';
 import { type CardSource, CardView } from '../model/card-view.ts';
 import { cardOwnerUsername, cardStatsEnabled, creatorPageOwnerId, isCardOwner } from '../model/read-card.ts';
 

@@ -1,8 +1,8 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import type { ApiClient } from '../../net/api-client.ts';
 import { ApiError } from '../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, isJsonObject, jsonDoubleOrNull, textOrEmpty } from '../../net/json.ts';
 import type { Glyph } from '../../ui/look/icons.tsx';
+import { asJsonMap, asJsonMapList, isJsonObject, jsonDoubleOrNull, textOrEmpty } from '../../values/json.ts';
 
 /** The sign of a platform: drawn from its paths, or the picture at `url` when it has none. */
 export interface PlatformIcon extends Glyph {

@@ -1,7 +1,7 @@
 import type { AppScope } from '../../app-scope.ts';
-import { ApiError, type JsonObject } from '../../net/api-error.ts';
-import { jsonIntOrNull } from '../../net/json.ts';
+import { ApiError } from '../../net/api-error.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import { type JsonObject, jsonIntOrNull } from '../../values/json.ts';
 import type { CardView } from '../model/card-view.ts';
 import { cardOwnerUsername } from '../model/read-card.ts';
 import { CreatorCardApi } from './creator-card-api.ts';

@@ -1,5 +1,5 @@
 import type { ComponentChildren } from 'preact';
-import { asJsonMap } from '../../net/json.ts';
+import { asJsonMap } from '../../values/json.ts';
 import { useIntroMotion } from '../intro/intro-clock.tsx';
 import { settling } from '../intro/intro-entrances.tsx';
 import type { CardView } from '../model/card-view.ts';

@@ -1,7 +1,7 @@
 import type { ComponentChildren } from 'preact';
-import { asJsonMap, textOrEmpty } from '../../net/json.ts';
 import { parseHexColor } from '../../ui/look/colours.ts';
 import { interTextStyle } from '../../ui/look/text-styles.ts';
+import { asJsonMap, textOrEmpty } from '../../values/json.ts';
 import { IntroSlideUp } from '../intro/intro-entrances.tsx';
 import type { CardView } from '../model/card-view.ts';
 import { cardOwnerUsername, sizeOr } from '../model/read-card.ts';

@@ -1,9 +1,9 @@
 import { useEffect, useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
-import { textOrEmpty } from '../../net/json.ts';
 import { asksForLessMotion } from '../../platform/phone-events.ts';
 import { useIsSeen } from '../../ui/layers/layers.tsx';
 import { parseHexColor } from '../../ui/look/colours.ts';
+import { textOrEmpty } from '../../values/json.ts';
 import { MotionBackgroundBadge } from '../intro/card-pills.tsx';
 import type { CardView } from '../model/card-view.ts';
 import { cardMotion, cardMotionType } from '../model/read-card.ts';

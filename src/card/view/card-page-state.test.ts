@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { JsonObject } from '../../net/api-error.ts';
 import type { TestAnswer } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { IntroState } from '../intro/intro-state.ts';
 import { CardView } from '../model/card-view.ts';
 import { isCardOwner } from '../model/read-card.ts';

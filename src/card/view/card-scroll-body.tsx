@@ -1,10 +1,10 @@
 import { useRef } from 'preact/hooks';
-import { jsonDoubleOrNull, textOrEmpty } from '../../net/json.ts';
 import { asksForLessMotion } from '../../platform/phone-events.ts';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { cardFontTextStyle, interTextStyle } from '../../ui/look/text-styles.ts';
 import { ScrollArea } from '../../ui/pages/scroll-area.tsx';
 import { MediaImageView } from '../../ui/pictures/images.tsx';
+import { jsonDoubleOrNull, textOrEmpty } from '../../values/json.ts';
 import type { CardBlock } from '../model/card-block.ts';
 import type { CardView } from '../model/card-view.ts';
 import { sizeOr } from '../model/read-card.ts';

@@ -1,5 +1,5 @@
 import type { CSSProperties } from 'preact';
-import { jsonDoubleOrNull } from '../../net/json.ts';
+import { jsonDoubleOrNull } from '../../values/json.ts';
 import {
   type CardBackgroundLayer,
   cardBackgroundLayerColor,

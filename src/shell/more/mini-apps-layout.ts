@@ -1,6 +1,5 @@
 import type { HomeTool } from '../../feed/home/tool-banners.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, asStringList, textOrEmpty } from '../../net/json.ts';
+import { asJsonMap, asJsonMapList, asStringList, type JsonObject, textOrEmpty } from '../../values/json.ts';
 import type { TabSlot } from '../navigation/main-tabs.ts';
 
 /** Something that can stand in the navigation bar or on the page "更多". */

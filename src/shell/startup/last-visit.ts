@@ -1,6 +1,5 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, decodeJson, isJsonObject } from '../../net/json.ts';
 import type { StartNote } from '../../platform/dependencies.ts';
+import { asJsonMap, decodeJson, isJsonObject, type JsonObject } from '../../values/json.ts';
 
 /** 'config' is the start-up configuration, 'nav' how the user has arranged the navigation. */
 type Reply = 'config' | 'nav';

@@ -1,10 +1,10 @@
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
+import { addDays, dayInMonth, shiftMonth, weekStartMonday } from '../../values/days.ts';
 import { icons, PathIcon } from '../look/icons.tsx';
 import { TopIconButton } from './buttons.tsx';
 import { ChoiceChipGroup, ChoiceGroup } from './choices.tsx';
 import { useDayKeys } from './day-keys.ts';
 import css from './month-calendar.module.css';
-import { dayInMonth, monthWeeks, shiftMonth } from './month-grid.ts';
 
 interface CalendarProps {
   readonly day: string;
@@ -149,6 +149,17 @@ export const clampDay = (day: string, first: string, last: string) =>
   day < first ? first : day > last ? last : day;
 
 const weekdays = [...'一二三四五六日'];
+
+/** Six weeks from Monday on, as in the booking calendar; nothing where the day belongs to another month. */
+function monthWeeks(month: string): (string | undefined)[][] {
+  const start = weekStartMonday(`${month}-01`);
+  return Array.from({ length: 6 }, (_, week) =>
+    weekdays.map((_, place) => {
+      const day = addDays(start, week * 7 + place);
+      return day.startsWith(month) ? day : undefined;
+    }),
+  );
+}
 
 function MonthTable(props: CalendarProps & { month: string; reachable: string | undefined }) {
   const { day, today, first, last, month, reachable, onPick } = props;

@@ -2,8 +2,9 @@ import type { ComponentType } from 'preact';
 import { useEffect, useState } from 'preact/hooks';
 import { restartApp } from '../../platform/restart-app.ts';
 import { usePageClose } from '../layers/layers.tsx';
+import { LoadErrorView } from './load-failures.tsx';
 import { OfflineNotice } from './notice-page.tsx';
-import { FeaturePage, LoadErrorView } from './page-frames.tsx';
+import { FeaturePage } from './page-frames.tsx';
 
 export type LazyView<Props> = ComponentType<Props> & {
   /** Loads the code ahead of the first showing; a failure leaves that to the showing. */

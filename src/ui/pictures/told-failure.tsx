@@ -1,5 +1,5 @@
 import { useState } from 'preact/hooks';
-import { LoadErrorView } from '../pages/page-frames.tsx';
+import { LoadErrorView } from '../pages/load-failures.tsx';
 import type { PictureProps } from './images.tsx';
 import css from './told-failure.module.css';
 

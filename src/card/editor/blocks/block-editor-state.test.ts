@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { asJsonMapList } from '../../../net/json.ts';
+import { asJsonMapList } from '../../../values/json.ts';
 import { openService } from '../test-card.ts';
 import { BlockEditorState } from './block-editor-state.ts';
 

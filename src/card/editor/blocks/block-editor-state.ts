@@ -1,10 +1,9 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
-import type { JsonObject } from '../../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, textOrEmpty } from '../../../net/json.ts';
 import { isSameValue } from '../../../state/merge-rows.ts';
 import { ScreenState } from '../../../state/screen-state.ts';
 import { showSnackMessage } from '../../../ui/layers/messages.tsx';
 import { showReplaced } from '../../../ui/pictures/images.tsx';
+import { asJsonMap, asJsonMapList, type JsonObject, textOrEmpty } from '../../../values/json.ts';
 import type { RowTest } from '../card-changes.ts';
 import type { ActionOptions, CardEditorState } from '../card-editor-state.ts';
 import type { CreatorApi } from '../creator-api.ts';

@@ -1,8 +1,8 @@
-import { jsonIntOrNull } from '../../../net/json.ts';
 import { type Options, SegmentedChoice } from '../../../ui/inputs/choices.tsx';
 import { FieldSection } from '../../../ui/inputs/form-rows.tsx';
 import { SwitchRow } from '../../../ui/inputs/switches.tsx';
 import { FormTextInput } from '../../../ui/inputs/text-inputs.tsx';
+import { jsonIntOrNull } from '../../../values/json.ts';
 import type { BlockEditorState } from './block-editor-state.ts';
 import css from './block-forms.module.css';
 

@@ -1,9 +1,9 @@
 import { useAppScope } from '../../../app-scope.ts';
-import { asJsonMap, jsonDoubleOrNull, jsonIntOrNull, textOrEmpty } from '../../../net/json.ts';
 import { ActionPillButton } from '../../../ui/inputs/buttons.tsx';
 import { FieldSection } from '../../../ui/inputs/form-rows.tsx';
 import { FormTextInput } from '../../../ui/inputs/text-inputs.tsx';
 import { MediaImageView } from '../../../ui/pictures/images.tsx';
+import { asJsonMap, jsonDoubleOrNull, jsonIntOrNull, textOrEmpty } from '../../../values/json.ts';
 import css from './block-forms.module.css';
 import { type BlockFormProps, NumberChoice, SwitchField, TextChoice, TextField } from './fields.tsx';
 import { Columns, Corners } from './image-choices.tsx';

@@ -1,6 +1,11 @@
-import type { JsonObject } from '../../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../../net/json.ts';
 import { DropDownField, FieldSection } from '../../../ui/inputs/form-rows.tsx';
+import {
+  asJsonMap,
+  asJsonMapList,
+  type JsonObject,
+  jsonIntOrNull,
+  textOrEmpty,
+} from '../../../values/json.ts';
 import { PlatformPicker } from '../pickers/platform-picker.tsx';
 import css from './block-forms.module.css';
 import { type BlockFormProps, NumberChoice, TextChoice, TextField } from './fields.tsx';

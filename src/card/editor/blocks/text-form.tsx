@@ -1,11 +1,10 @@
 import { useState } from 'preact/hooks';
-import type { JsonObject } from '../../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, jsonIntOrNull } from '../../../net/json.ts';
 import { RoundSymbolButton } from '../../../ui/inputs/buttons.tsx';
 import { SegmentedChoice, ToggleChip } from '../../../ui/inputs/choices.tsx';
 import { FieldSection } from '../../../ui/inputs/form-rows.tsx';
 import { FormTextInput } from '../../../ui/inputs/text-inputs.tsx';
 import { InlineMessageBox } from '../../../ui/layers/messages.tsx';
+import { asJsonMap, asJsonMapList, type JsonObject, jsonIntOrNull } from '../../../values/json.ts';
 import type { BlockEditorState } from './block-editor-state.ts';
 import css from './block-forms.module.css';
 import { type BlockFormProps, NumberChoice, TextChoice, TextField } from './fields.tsx';

@@ -1,9 +1,8 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../../app-scope.ts';
-import type { JsonObject } from '../../../net/api-error.ts';
-import { textOrEmpty } from '../../../net/json.ts';
 import { PagedList } from '../../../state/paged-list.ts';
 import { ScreenState } from '../../../state/screen-state.ts';
+import { type JsonObject, textOrEmpty } from '../../../values/json.ts';
 import { CreatorApi } from '../creator-api.ts';
 
 class WorksList extends PagedList<JsonObject, undefined, number> {

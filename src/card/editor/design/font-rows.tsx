@@ -1,6 +1,5 @@
-import type { JsonObject } from '../../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, textOrEmpty } from '../../../net/json.ts';
 import { DropDownField } from '../../../ui/inputs/form-rows.tsx';
+import { asJsonMap, asJsonMapList, type JsonObject, textOrEmpty } from '../../../values/json.ts';
 import css from './looks-editor.module.css';
 import type { LooksSectionProps } from './looks-editor.tsx';
 

@@ -1,10 +1,10 @@
-import { asJsonMap, asJsonMapList, textOrEmpty } from '../../../net/json.ts';
 import { asksForLessMotion } from '../../../platform/phone-events.ts';
 import { ActionPillButton, ChipWrap, Pressable } from '../../../ui/inputs/buttons.tsx';
 import { SegmentedChoice } from '../../../ui/inputs/choices.tsx';
 import { pushPage } from '../../../ui/layers/layers.tsx';
 import { MemberBadge } from '../../../ui/pages/cards.tsx';
 import { MediaImageView } from '../../../ui/pictures/images.tsx';
+import { asJsonMap, asJsonMapList, textOrEmpty } from '../../../values/json.ts';
 import { IntroMediaPlayer } from '../../intro/intro-media-player.tsx';
 import type { CardView } from '../../model/card-view.ts';
 import { cardHasIntroMedia } from '../../model/read-card.ts';

@@ -1,5 +1,5 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
-import type { JsonObject } from '../../../net/api-error.ts';
+import type { JsonObject } from '../../../values/json.ts';
 
 /** Looks that only members can save. */
 const memberKeys = ['layout', 'motion_bg', 'intro_type', 'intro_image_id', 'intro_duration', 'show_brand'];

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { JsonObject } from '../../../net/api-error.ts';
+import type { JsonObject } from '../../../values/json.ts';
 import { openService } from '../test-card.ts';
 import { gradientChange, readGradient } from './gradient.ts';
 import { LooksEditorState } from './looks-editor-state.ts';

@@ -1,10 +1,16 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../../app-scope.ts';
 import { takeFilmFrame } from '../../../images/pixels/film-frame.ts';
-import type { JsonObject } from '../../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, jsonDoubleOrNull, jsonIntOrNull, textOrEmpty } from '../../../net/json.ts';
 import { PageState } from '../../../state/page-state.ts';
 import { showSnackMessage } from '../../../ui/layers/messages.tsx';
+import {
+  asJsonMap,
+  asJsonMapList,
+  type JsonObject,
+  jsonDoubleOrNull,
+  jsonIntOrNull,
+  textOrEmpty,
+} from '../../../values/json.ts';
 import { cardLooks } from '../../model/card-look.ts';
 import type { PickedBlockImages } from '../blocks/pick-block-images.tsx';
 import { uploadFilesOf } from '../blocks/upload-files.ts';

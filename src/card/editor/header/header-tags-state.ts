@@ -1,7 +1,7 @@
 import { computed, signal } from '@preact/signals';
-import { asStringList } from '../../../net/json.ts';
 import { ScreenState } from '../../../state/screen-state.ts';
 import { firstCharacters } from '../../../ui/inputs/characters.ts';
+import { asStringList } from '../../../values/json.ts';
 import type { CardEditorState } from '../card-editor-state.ts';
 
 const mostTags = 5;

@@ -1,7 +1,12 @@
-import type { JsonObject } from '../../../net/api-error.ts';
-import { asJsonMapList, jsonIntOr, jsonIntOrNull, textOrEmpty } from '../../../net/json.ts';
 import { PageState } from '../../../state/page-state.ts';
 import { showSnackMessage } from '../../../ui/layers/messages.tsx';
+import {
+  asJsonMapList,
+  type JsonObject,
+  jsonIntOr,
+  jsonIntOrNull,
+  textOrEmpty,
+} from '../../../values/json.ts';
 import type { ActionOptions, CardEditorState } from '../card-editor-state.ts';
 import type { CreatorApi } from '../creator-api.ts';
 

@@ -1,9 +1,8 @@
 import { useRef } from 'preact/hooks';
-import type { JsonObject } from '../../../net/api-error.ts';
-import { isJsonObject, jsonIntOrNull, textOrEmpty } from '../../../net/json.ts';
 import { ActionPillButton, ChipWrap } from '../../../ui/inputs/buttons.tsx';
 import { FormTextInput } from '../../../ui/inputs/text-inputs.tsx';
 import { showSnackMessage } from '../../../ui/layers/messages.tsx';
+import { isJsonObject, type JsonObject, jsonIntOrNull, textOrEmpty } from '../../../values/json.ts';
 import { MemberStylesLine, SharedPartsNote } from './member-styles-line.tsx';
 import css from './style-share.module.css';
 import type { StyleTabProps } from './style-share-sheet.tsx';

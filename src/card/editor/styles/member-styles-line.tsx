@@ -1,5 +1,4 @@
-import type { JsonObject } from '../../../net/api-error.ts';
-import { asJsonMap } from '../../../net/json.ts';
+import { asJsonMap, type JsonObject } from '../../../values/json.ts';
 import type { StyleMode } from '../creator-api.ts';
 import css from './style-share.module.css';
 

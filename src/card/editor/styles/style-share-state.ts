@@ -1,17 +1,18 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../../app-scope.ts';
-import { ApiError, type JsonObject } from '../../../net/api-error.ts';
+import { ApiError } from '../../../net/api-error.ts';
+import { generalFailure, PageState } from '../../../state/page-state.ts';
+import { firstCharacters } from '../../../ui/inputs/characters.ts';
+import { copyTextWithSnack, showSnackMessage } from '../../../ui/layers/messages.tsx';
 import {
   asJsonMap,
   asJsonMapList,
   isJsonObject,
+  type JsonObject,
   jsonIntOr,
   jsonIntOrNull,
   textOrEmpty,
-} from '../../../net/json.ts';
-import { generalFailure, PageState } from '../../../state/page-state.ts';
-import { firstCharacters } from '../../../ui/inputs/characters.ts';
-import { copyTextWithSnack, showSnackMessage } from '../../../ui/layers/messages.tsx';
+} from '../../../values/json.ts';
 import type { ActionOptions, CardEditorState } from '../card-editor-state.ts';
 import type { CreatorApi, StyleMode } from '../creator-api.ts';
 import type { Once } from '../doubts.ts';

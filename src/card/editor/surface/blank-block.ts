@@ -1,5 +1,4 @@
-import type { JsonObject } from '../../../net/api-error.ts';
-import { asJsonMapList, textOrEmpty } from '../../../net/json.ts';
+import { asJsonMapList, type JsonObject, textOrEmpty } from '../../../values/json.ts';
 
 /** The lists without which nothing of a block is drawn. */
 const lists: Readonly<Record<string, string>> = {

@@ -1,7 +1,6 @@
 import { effect } from '@preact/signals';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import type { JsonObject } from '../../../net/api-error.ts';
-import { asJsonMap } from '../../../net/json.ts';
+import { asJsonMap, type JsonObject } from '../../../values/json.ts';
 import { CardView } from '../../model/card-view.ts';
 import { CardEditorData } from '../editor-data.ts';
 import { openService } from '../test-card.ts';

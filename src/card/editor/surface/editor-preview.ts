@@ -1,7 +1,6 @@
 import { computed, type ReadonlySignal } from '@preact/signals';
-import type { JsonObject } from '../../../net/api-error.ts';
-import { asJsonMap } from '../../../net/json.ts';
 import { isSameValue } from '../../../state/merge-rows.ts';
+import { asJsonMap, type JsonObject } from '../../../values/json.ts';
 import { CardView } from '../../model/card-view.ts';
 import { cardPages } from '../../model/read-card.ts';
 import type { CardEditorState } from '../card-editor-state.ts';

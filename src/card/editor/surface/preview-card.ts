@@ -1,4 +1,4 @@
-import { asJsonMap } from '../../../net/json.ts';
+import { asJsonMap } from '../../../values/json.ts';
 import { CardView } from '../../model/card-view.ts';
 import { cardPages, isPagedCardLayout } from '../../model/read-card.ts';
 import type { CardEditorData } from '../editor-data.ts';

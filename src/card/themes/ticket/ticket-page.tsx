@@ -1,7 +1,7 @@
 import { effect } from '@preact/signals';
 import { useLayoutEffect, useRef } from 'preact/hooks';
-import { padTwoDigits } from '../../../state/days.ts';
 import { interTextStyle } from '../../../ui/look/text-styles.ts';
+import { padTwoDigits } from '../../../values/days.ts';
 import { CardAvatar } from '../../blocks/card-header-parts.tsx';
 import { IntroSlideUp } from '../../intro/intro-entrances.tsx';
 import type { CardView } from '../../model/card-view.ts';

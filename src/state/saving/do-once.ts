@@ -1,4 +1,4 @@
-import { ApiError } from '../net/api-error.ts';
+import { ApiError } from '../../net/api-error.ts';
 
 /**
  * For what the service does only once: a new password, a code, an appeal. When the answer to a try is lost,

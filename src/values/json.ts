@@ -1,4 +1,4 @@
-import type { JsonObject } from './api-error.ts';
+export type JsonObject = { readonly [key: string]: unknown };
 
 // Replies stay JSON and are read through these: a wrong type gives the stated default, never an error.
 

@@ -1,5 +1,5 @@
-import type { JsonObject } from '../net/api-error.ts';
-import type { AppDependencies } from '../platform/dependencies.ts';
+import type { AppDependencies } from '../../platform/dependencies.ts';
+import type { JsonObject } from '../../values/json.ts';
 import {
   type LeftDraft,
   MiniAppDraftStore,
@@ -7,7 +7,7 @@ import {
   newRecord,
   readLeftDrafts,
   replaceLeftDraft,
-} from './draft-store.ts';
+} from '../draft-store.ts';
 
 export type SavingPhone = Pick<AppDependencies, 'clock' | 'lifecycle' | 'random' | 'secureStorage'>;
 

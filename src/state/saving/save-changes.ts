@@ -1,5 +1,5 @@
-import { mergeChanges } from './merge-changes.ts';
-import type { SignedInClient } from './per-session.ts';
+import { mergeChanges } from '../merge-changes.ts';
+import type { SignedInClient } from '../per-session.ts';
 
 interface ChangedRecord<T extends object, Saved> {
   readonly client: SignedInClient;

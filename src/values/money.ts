@@ -1,4 +1,4 @@
-import { jsonIntOrNull, textOrEmpty } from '../net/json.ts';
+import { jsonIntOrNull, textOrEmpty } from './json.ts';
 
 // Money is counted in whole cents.
 

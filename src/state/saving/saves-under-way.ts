@@ -1,4 +1,4 @@
-import { perSession, type SignedInClient } from './per-session.ts';
+import { perSession, type SignedInClient } from '../per-session.ts';
 
 type Kind = 'order' | 'event' | 'plan';
 

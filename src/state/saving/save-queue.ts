@@ -1,5 +1,5 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
-import { ApiError } from '../net/api-error.ts';
+import { ApiError } from '../../net/api-error.ts';
 
 /** Someone who still types or taps is not done. */
 const pauseMs = 600;

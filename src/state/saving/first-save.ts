@@ -1,10 +1,10 @@
-import { ApiError, fateOf, type JsonObject } from '../net/api-error.ts';
-import { asJsonMap, isJsonObject, jsonIntOrNull } from '../net/json.ts';
-import { showTwoWayDialog } from '../ui/layers/dialogs.tsx';
-import type { LeftDraft } from './draft-store.ts';
-import { isSameValue } from './merge-rows.ts';
-import { perSession, type SignedInClient } from './per-session.ts';
-import type { ScreenState } from './screen-state.ts';
+import { ApiError, fateOf } from '../../net/api-error.ts';
+import { showTwoWayDialog } from '../../ui/layers/dialogs.tsx';
+import { asJsonMap, isJsonObject, type JsonObject, jsonIntOrNull } from '../../values/json.ts';
+import type { LeftDraft } from '../draft-store.ts';
+import { isSameValue } from '../merge-rows.ts';
+import { perSession, type SignedInClient } from '../per-session.ts';
+import type { ScreenState } from '../screen-state.ts';
 import { type SavingPhone, UnansweredSaves } from './unanswered-saves.ts';
 
 /** A record of the list in which a new one would stand. */

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
-import { connectionFailed, type JsonObject } from '../net/api-error.ts';
-import { Session } from '../net/session.ts';
+import { connectionFailed } from '../../net/api-error.ts';
+import { Session } from '../../net/session.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { FirstSave } from './first-save.ts';
 
 /** A list of records in which two may look alike. The next answer can be lost, before or after it arrived. */

@@ -1,5 +1,5 @@
-// Days are "YYYY-MM-DD" texts. They are reckoned as year, month and day, never through a time zone,
-// and compared as texts.
+// Days are "YYYY-MM-DD" texts, months "YYYY-MM". They are reckoned as year, month and day, never through a time
+// zone, and compared as texts.
 
 const dayMs = 86_400_000;
 const pattern = /^(\d{4})-(\d{2})-(\d{2})$/;
@@ -41,10 +41,20 @@ export const weekStartMonday = (day: string): string => addDays(day, 1 - weekday
 
 export const monthStart = (day: string): string => `${day.slice(0, 7)}-01`;
 
-/** The first day of the month that many months later. */
+/** The first day of the month that many months after this day's, or after this month. */
 export function addMonths(day: string, count: number): string {
   const months = Number(day.slice(0, 4)) * 12 + Number(day.slice(5, 7)) - 1 + count;
   return `${String(Math.floor(months / 12)).padStart(4, '0')}-${padTwoDigits((months % 12) + 1)}-01`;
+}
+
+/** The month that many months later. */
+export const shiftMonth = (month: string, count: number): string => addMonths(month, count).slice(0, 7);
+
+/** The same day of another month, or that month's last. */
+export function dayInMonth(day: string, month: string): string {
+  const last = addDays(addMonths(month, 1), -1);
+  const same = `${month}-${day.slice(8)}`;
+  return same < last ? same : last;
 }
 
 /** "3.5 周二"; the empty text for a text that names no day. */

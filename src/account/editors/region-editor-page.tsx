@@ -19,7 +19,7 @@ import { type Region, type RegionSettings, regionName } from './regions.ts';
 
 interface RegionEditorProps {
   readonly settings: RegionSettings;
-  readonly save: (codes: readonly string[], isPublic: boolean) => Promise<void>;
+  readonly save: (regions: readonly Region[], isPublic: boolean) => Promise<void>;
   readonly onClose: () => void;
 }
 

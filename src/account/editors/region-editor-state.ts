@@ -12,7 +12,7 @@ interface RegionEditorOptions {
   readonly api: SettingsApi;
   readonly findRegions: (text: string, signal?: AbortSignal) => Promise<readonly Region[]>;
   readonly settings: RegionSettings;
-  readonly save: (codes: readonly string[], isPublic: boolean) => Promise<void>;
+  readonly save: (regions: readonly Region[], isPublic: boolean) => Promise<void>;
   readonly onDone: () => void;
   /** Lets the user pick one of many; nothing when they turn back. */
   readonly pickOption: (title: string, options: ReadonlyMap<string, string>) => Promise<string | undefined>;
@@ -153,7 +153,7 @@ export class RegionEditorState extends ProfileEditorState {
         this.#shown = now;
         this.#regions.value = citiesOf(codes, known);
         this.isPublic.value = isPublic;
-        return this.#options.save(codesOf(this.#regions.value), isPublic);
+        return this.#options.save(this.#regions.value, isPublic);
       },
     });
   }

@@ -18,6 +18,7 @@ import {
   type RegionCatalog,
   type RegionSettings,
 } from '../editors/regions.ts';
+import type { ConsentKind } from './consent-kinds.ts';
 import {
   grantNames,
   type HandleStatus,
@@ -39,8 +40,6 @@ import {
 } from './security-records.ts';
 import { parseUploadPreferences, type UploadPreferences, type UploadSettings } from './upload-preferences.ts';
 
-export type ConsentKind = 'training' | 'overseas' | 'photo-location';
-
 export interface UploadSettingsChange extends Partial<UploadSettings> {
   /** Where it was changed: "settings", or the question before an upload. */
   readonly source?: string;
@@ -51,8 +50,8 @@ export interface UploadSettingsChange extends Partial<UploadSettings> {
 const root = '/api/app/v1/settings';
 
 /**
- * All requests about the account of the signed-in user. Some answers to a save say only that it is done: then what it
- * has changed is asked for.
+ * All requests about the account of the signed-in user. A save gives the record as the service now has it, or
+ * `undefined` when the reply says only that it is done.
  */
 export class SettingsApi {
   readonly #client: ApiClient;
@@ -73,18 +72,18 @@ export class SettingsApi {
     return parseProfileSettings(await this.#get('/api/user/settings'));
   }
 
-  async updateProfileSettings(change: JsonObject): Promise<ProfileSettings> {
+  async updateProfileSettings(change: JsonObject): Promise<ProfileSettings | undefined> {
     const reply = await this.#send('PATCH', '/api/user/settings', change);
-    return tells(reply, 'settings') ? parseProfileSettings(reply) : this.fetchProfileSettings();
+    return tells(reply, 'settings') ? parseProfileSettings(reply) : undefined;
   }
 
   async fetchHandleStatus(): Promise<HandleStatus> {
     return parseHandleStatus(await this.#get('/api/user/handle'));
   }
 
-  async changeHandle(handle: string): Promise<HandleStatus> {
+  async changeHandle(handle: string): Promise<HandleStatus | undefined> {
     const reply = await this.#send('PUT', '/api/user/handle', { handle });
-    return tells(reply, 'handle') ? parseHandleStatus(reply) : this.fetchHandleStatus();
+    return tells(reply, 'handle') ? parseHandleStatus(reply) : undefined;
   }
 
   async updateDisplayName(name: string): Promise<void> {
@@ -102,10 +101,10 @@ export class SettingsApi {
     return parseRegionSettings(await this.#get('/api/settings/active-regions'));
   }
 
-  async saveActiveRegions(codes: readonly string[], isPublic: boolean): Promise<RegionSettings> {
+  async saveActiveRegions(codes: readonly string[], isPublic: boolean): Promise<RegionSettings | undefined> {
     const body = { codes, public: isPublic };
     const reply = await this.#send('PUT', '/api/settings/active-regions', body);
-    return tells(reply, 'regions', 'public') ? parseRegionSettings(reply) : this.fetchActiveRegions();
+    return tells(reply, 'regions', 'public') ? parseRegionSettings(reply) : undefined;
   }
 
   async fetchRegionCatalog(signal?: AbortSignal): Promise<RegionCatalog> {
@@ -130,11 +129,11 @@ export class SettingsApi {
     return parsePrivacyGrants(await this.#get('/api/account/consents'));
   }
 
-  async setConsent(kind: ConsentKind, granted: boolean): Promise<PrivacyGrants> {
+  async setConsent(kind: ConsentKind, granted: boolean): Promise<PrivacyGrants | undefined> {
     const source = kind === 'training' && { source: 'settings' };
     const body = { granted, ...source };
     const reply = await this.#send('POST', `/api/account/${kind}-consent`, body);
-    return tells(reply, ...grantNames) ? parsePrivacyGrants(reply) : this.fetchConsents();
+    return tells(reply, ...grantNames) ? parsePrivacyGrants(reply) : undefined;
   }
 
   async clearHistory(): Promise<void> {
@@ -149,7 +148,7 @@ export class SettingsApi {
   async saveUploadSettings(
     change: UploadSettingsChange,
     texts?: UploadPreferences['texts'],
-  ): Promise<UploadPreferences> {
+  ): Promise<UploadPreferences | undefined> {
     const body = {
       source: change.source ?? 'settings',
       dismissed: change.dismissed,
@@ -159,7 +158,7 @@ export class SettingsApi {
       watermark: change.watermark,
     };
     const reply = await this.#send('POST', '/api/account/upload-settings', body);
-    return tells(reply, 'settings') ? parseUploadPreferences(reply, texts) : this.fetchUploadSettings();
+    return tells(reply, 'settings') ? parseUploadPreferences(reply, texts) : undefined;
   }
 
   async fetchDevices(): Promise<readonly SignedInDevice[]> {

@@ -1,11 +1,18 @@
-import { computed, type ReadonlySignal, signal } from '@preact/signals';
+import { computed, type ReadonlySignal, type Signal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
+import { codesOf } from '../../state/cities.ts';
 import type { JsonObject } from '../../values/json.ts';
-import type { RegionSettings } from '../editors/regions.ts';
-import type { HandleStatus, PrivacyGrants, ProfileSettings } from './profile-settings.ts';
+import type { Region, RegionSettings } from '../editors/regions.ts';
+import { type ConsentKind, consentKinds } from './consent-kinds.ts';
+import {
+  type HandleStatus,
+  type PrivacyGrants,
+  type ProfileSettings,
+  parseProfileSettings,
+} from './profile-settings.ts';
 import type { ContactSettings, SignedInDevice } from './security-records.ts';
-import { type ConsentKind, SettingsApi } from './settings-api.ts';
+import { SettingsApi } from './settings-api.ts';
 import {
   type SettingsFrameApp,
   SettingsFrameState,
@@ -161,7 +168,8 @@ export class SettingsPageState extends SettingsFrameState {
   async changeHandle(handle: string): Promise<void> {
     try {
       await this.#save('handle', async () => {
-        this.#handleStatus.value = await this.#api.changeHandle(handle);
+        const saved = await this.#api.changeHandle(handle);
+        this.#show('handle', this.#handleStatus, saved, (known) => ({ ...known, handle }));
       });
     } catch (error) {
       if (!(error instanceof ApiError) || error.code !== 'handle_too_soon') throw error;
@@ -176,15 +184,18 @@ export class SettingsPageState extends SettingsFrameState {
   async updateProfile(change: JsonObject): Promise<void> {
     await this.#save('settings', async () => {
       // Also when no answer came: it may have been stored all the same.
-      const stored = await this.#api.updateProfileSettings(change).finally(tellSettingsChanged);
-      this.#profileSettings.value = stored;
+      const saved = await this.#api.updateProfileSettings(change).finally(tellSettingsChanged);
+      this.#show('settings', this.#profileSettings, saved, (known) =>
+        parseProfileSettings({ settings: change }, known),
+      );
     });
     this.noteChange();
   }
 
-  async saveRegions(codes: readonly string[], isPublic: boolean): Promise<void> {
+  async saveRegions(regions: readonly Region[], isPublic: boolean): Promise<void> {
     await this.#save('regions', async () => {
-      this.#regionSettings.value = await this.#api.saveActiveRegions(codes, isPublic);
+      const saved = await this.#api.saveActiveRegions(codesOf(regions), isPublic);
+      this.#show('regions', this.#regionSettings, saved, (known) => ({ ...known, regions, isPublic }));
     });
     this.noteChange();
   }
@@ -203,6 +214,19 @@ export class SettingsPageState extends SettingsFrameState {
       }
       throw error;
     }
+  }
+
+  /** Shows the saved record. Where the reply left it out, that is what was sent, until the record has been read. */
+  #show<T>(
+    record: keyof RecordLoads,
+    shown: Signal<T | undefined>,
+    saved: T | undefined,
+    withSent: (known: T) => T,
+  ): void {
+    const known = shown.peek();
+    shown.value = saved ?? (known && withSent(known));
+    // The change itself is done, so a failure of this read is not shown.
+    if (!saved) void this.#inTurn(this.#loads[record]).catch(() => {});
   }
 
   #inTurn(request: () => Promise<void>): Promise<void> {
@@ -225,10 +249,14 @@ export class SettingsPageState extends SettingsFrameState {
   async setConsent(kind: ConsentKind, granted: boolean): Promise<void> {
     const isSaved = await this.saveOnce(kind, granted, () =>
       this.#save('consents', async () => {
-        this.#privacyGrants.value = await this.#api.setConsent(kind, granted);
+        const saved = await this.#api.setConsent(kind, granted);
+        this.#show('consents', this.#privacyGrants, saved, (known) => ({
+          ...known,
+          [consentKinds[kind].grant]: granted,
+        }));
       }),
     );
-    if (isSaved) this.showMessage(consentMessages[kind][granted ? 0 : 1]);
+    if (isSaved) this.showMessage(consentKinds[kind].saved[granted ? 0 : 1]);
   }
 
   async clearHistory(): Promise<void> {
@@ -250,8 +278,11 @@ export class SettingsPageState extends SettingsFrameState {
     const [[key = '', wanted] = []] = Object.entries(change);
     const isSaved = await this.saveOnce(key, wanted, () =>
       this.#save('uploads', async () => {
-        const { texts } = this.#uploadPreferences.value ?? {};
-        this.#uploadPreferences.value = await this.#api.saveUploadSettings(change, texts);
+        const saved = await this.#api.saveUploadSettings(change, this.#uploadPreferences.value?.texts);
+        this.#show('uploads', this.#uploadPreferences, saved, (known) => ({
+          ...known,
+          settings: { ...known.settings, ...change },
+        }));
       }),
     );
     if (isSaved) this.showMessage(uploadText(this.#uploadPreferences.value, 'saved'));
@@ -267,10 +298,3 @@ export class SettingsPageState extends SettingsFrameState {
     await this.runGuarded(() => this.#fetchDevices());
   }
 }
-
-/** What the user is told when a consent was given, and when it was taken back. */
-const consentMessages: Readonly<Record<ConsentKind, readonly [string, string]>> = {
-  training: ['已开启。', '已关闭：你的图片不再进入新的训练，已有的训练数据会在 30 日内移除。'],
-  overseas: ['已保存。', '已保存。'],
-  'photo-location': ['已开启。', '已关闭：上传时不再读取照片位置。'],
-};

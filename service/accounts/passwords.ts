@@ -1,4 +1,5 @@
 import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto';
+import { longestPassword } from '../../src/account/auth/password-length.ts';
 import { badRequest, Refusal } from '../core/area.ts';
 import { isRecent } from '../core/moments.ts';
 import { isLonger } from '../core/values.ts';
@@ -22,10 +23,10 @@ export function storePassword(password: string): StoredPassword {
 const isPassword = (stored: StoredPassword, password: string): boolean =>
   timingSafeEqual(Buffer.from(stored.hash, 'hex'), hashOf(password, stored.salt));
 
-/** Refuses what may not become a password; each form states its own least length. */
+/** Refuses what may not become a password; `least`: one of `shortestPassword`. */
 export function checkNewPassword(password: string, least: number): void {
-  if (!isLonger(password, least - 1) || isLonger(password, 128))
-    throw badRequest(`密码需要 ${least}–128 位。`, 'password_invalid');
+  if (!isLonger(password, least - 1) || isLonger(password, longestPassword))
+    throw badRequest(`密码需要 ${least}–${longestPassword} 位。`, 'password_invalid');
   if (password !== password.trim()) throw badRequest('密码首尾不能有空格。', 'password_invalid');
   if (new Set(password).size < 4) throw badRequest('密码太简单，请换一个。', 'password_invalid');
 }

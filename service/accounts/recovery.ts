@@ -1,3 +1,4 @@
+import { shortestPassword } from '../../src/account/auth/password-length.ts';
 import { badRequest, type Json, openGet, openPost, type Route } from '../core/area.ts';
 import { addNewest, dropFrom } from '../core/lists.ts';
 import { readText } from '../core/read-fields.ts';
@@ -38,7 +39,7 @@ function resetPassword(desk: AccountDesk, body: Json): Json {
   const account = desk.book.byTarget(target);
   if (!account) throw badRequest('这个账号已注销。', 'flow_expired');
   const password = textOf(body.password);
-  checkNewPassword(password, 12);
+  checkNewPassword(password, shortestPassword.whenNewOrForgotten);
   if (password !== textOf(body.confirm)) throw badRequest('两次输入的密码不一致。', 'password_mismatch');
   account.password = storePassword(password);
   account.wrongPasswords = [];

@@ -1,3 +1,4 @@
+import { shortestPassword } from '../../src/account/auth/password-length.ts';
 import { Sales } from '../billing/sales.ts';
 import { badRequest, get, type Json, notFound, post, type Route, remove } from '../core/area.ts';
 import { textOf, trimmed } from '../core/values.ts';
@@ -56,7 +57,7 @@ export const securityRoutes = (desk: AccountDesk): Route[] => [
     const account = desk.of(call);
     const password = textOf(call.body.new_password);
     confirmPassword(account, textOf(call.body.old_password), desk.now, '当前密码不正确。');
-    checkNewPassword(password, 8);
+    checkNewPassword(password, shortestPassword.whenChanged);
     account.password = storePassword(password);
     desk.sessions.end(account.id, ({ id }) => id !== call.sessionId, '密码已修改，请重新登录。');
     return { tokens: desk.sessions.renew(call.sessionId) };

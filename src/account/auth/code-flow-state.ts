@@ -7,7 +7,8 @@ import { countCharacters } from '../../ui/inputs/characters.ts';
 import { textOrEmpty } from '../../values/json.ts';
 import { AuthApi, type AuthCodeStep, type CodeAddress, type NewPassword } from './auth-api.ts';
 import type { DialCode } from './auth-pieces.tsx';
-import { longestPassword, passwordStrength } from './password-strength.ts';
+import { longestPassword } from './password-length.ts';
+import { passwordStrength } from './password-strength.ts';
 import { handleUpdateRequiredError, passwordLogin } from './sign-in-reply.ts';
 import { emailAddressOf, phoneNumberOf } from './typed-addresses.ts';
 

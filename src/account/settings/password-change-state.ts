@@ -3,10 +3,8 @@ import { FormState } from '../../state/form-state.ts';
 import { DoOnce } from '../../state/saving/do-once.ts';
 import { countCharacters } from '../../ui/inputs/characters.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
-import { longestPassword } from '../auth/password-strength.ts';
+import { longestPassword, shortestPassword } from '../auth/password-length.ts';
 import { handleSettingsApiError, SettingsApi, type SettingsFormApp } from './settings-api.ts';
-
-const shortestPassword = 8;
 
 /** A new password in place of the old one. All passwords go out exactly as typed. */
 export class PasswordChangeState extends FormState {
@@ -40,7 +38,7 @@ export class PasswordChangeState extends FormState {
     const isChanged = await this.run(
       () => this.#change(password),
       (error) => handleSettingsApiError(this.#app, error),
-      password.length < shortestPassword ? this.password : this.current,
+      countCharacters(password) < shortestPassword.whenChanged ? this.password : this.current,
     );
     if (!isChanged) return;
     showSnackMessage('密码已修改，其他设备已退出登录');

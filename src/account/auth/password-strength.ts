@@ -1,7 +1,7 @@
 import { countCharacters } from '../../ui/inputs/characters.ts';
 import { shortestPassword } from './password-length.ts';
 
-/** From 0 for none to 4; nothing makes up for too few characters. */
+/** From 0 for an empty password to 4. One that is too short gets 1 at most, whatever it consists of. */
 export function passwordStrength(text: string): number {
   const length = countCharacters(text);
   if (length < shortestPassword.whenNewOrForgotten) return Math.min(length, 1);

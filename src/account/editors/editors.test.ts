@@ -93,7 +93,7 @@ test('a handle loses its "@" before it is compared, is asked about, and a refusa
 });
 
 test('identities are saved in the order of the catalogue, without unknown ones, over those of now', async () => {
-  // The other phone has added one and taken one out.
+  // Another phone has added one identity and removed another.
   const identities = ['other', 'photographer', 'drone'];
   const { app } = await testSettingsApp(() => ({ json: { ok: true, settings: { identities } } }));
   const save = vi.fn(async () => {});

@@ -114,7 +114,7 @@ function RegionSearch({ state }: { state: RegionEditorState }) {
   const isBusy = state.busy.value;
   const box = useRef<HTMLDivElement>(null);
   const hasResults = results !== undefined;
-  // Below the field the keyboard leaves no room for them.
+  // The on-screen keyboard covers what is below the field, so the results are scrolled up.
   useEffect(() => {
     if (hasResults) box.current!.scrollIntoView({ block: 'start', behavior: 'smooth' });
   }, [hasResults]);

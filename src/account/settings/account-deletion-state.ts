@@ -48,6 +48,13 @@ export class AccountDeletionState extends FormState {
     this.#status.value = await this.#api.fetchDeletionStatus();
   }
 
+  async #showPending(isPending: boolean): Promise<void> {
+    const known = this.#status.value;
+    this.#status.value = known && { ...known, isPending, remainingDays: known.coolingDays };
+    // The request itself is done, so a failure of this read is not shown.
+    await this.#fetch().catch(() => {});
+  }
+
   async request(): Promise<void> {
     if (!this.isConfirmed.value) return;
     const proof = this.usesCode.value
@@ -57,8 +64,6 @@ export class AccountDeletionState extends FormState {
       await this.#newRequest.send(
         async () => {
           await this.#api.requestDeletion(proof);
-          // Until the page knows of it, the next try must be able to find it out.
-          await this.#fetch();
           return true;
         },
         async () => {
@@ -66,6 +71,7 @@ export class AccountDeletionState extends FormState {
           return this.#status.value?.isPending || undefined;
         },
       );
+      await this.#showPending(true);
       this.#askedAt = this.#app.api.clock.elapsed();
       // Whoever takes this back and asks once more means it anew.
       batch(() => {
@@ -81,7 +87,7 @@ export class AccountDeletionState extends FormState {
     if (this.#app.api.clock.elapsed() - this.#askedAt < doubleTapMs) return;
     const isDone = await this.#act(async () => {
       await this.#api.cancelDeletion();
-      await this.#fetch();
+      await this.#showPending(false);
     });
     if (isDone) showSnackMessage('已撤销注销申请');
   }

@@ -258,6 +258,24 @@ test('a deletion whose answer was lost is found out, though its code counts only
   expect(changes()[0]?.[1]).toEqual({ code: '123456', confirm: true });
 });
 
+test('a deletion counts as asked for and as taken back, also when nothing can be read after it', async () => {
+  let isDown = false;
+  const { app, phone } = await testSettingsApp(({ method }) =>
+    method === 'GET' && isDown ? lost : { json: { ok: true, allowed: true, cooling_days: 15 } },
+  );
+  const page = new AccountDeletionState(app);
+  await page.load();
+  isDown = true;
+  page.isConfirmed.value = true;
+  await page.request();
+  expect(page.errorText.value).toBe('');
+  expect(page.status.value).toMatchObject({ isPending: true, remainingDays: 15 });
+  phone.advance(1000);
+  await page.withdraw();
+  expect(page.errorText.value).toBe('');
+  expect(page.status.value).toMatchObject({ isPending: false });
+});
+
 test('a device that is signed out leaves the list; an ended session asks for nothing more', async () => {
   let answer: TestAnswer = { json: { ok: true, devices: [] } };
   const { app, phone, ended } = await testSettingsApp(() => answer);

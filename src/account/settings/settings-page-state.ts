@@ -295,6 +295,8 @@ export class SettingsPageState extends SettingsFrameState {
     });
     if (!isDone) return;
     this.showMessage(count < 1 ? '没有其他登录的设备' : `已退出其他 ${count} 台设备`);
-    await this.runGuarded(() => this.#fetchDevices());
+    this.#devices.value = this.#devices.value?.filter(({ isCurrent }) => isCurrent);
+    // They are signed out, so a failure of this read is not shown.
+    await this.#fetchDevices().catch(() => {});
   }
 }

@@ -155,6 +155,21 @@ test('a change whose reply leaves the record out is done, also when nothing can 
   expect([said, page.errorText.value]).toEqual([['已保存。', '已保存'], '']);
 });
 
+test('the other devices count as signed out, also when their list cannot be read after it', async () => {
+  const devices = [{ device_id: 1, is_current: true }, { device_id: 2 }];
+  let isDown = false;
+  const { page } = await settingsPage(({ method }) =>
+    method === 'GET' && isDown ? { fault: 'socket' } : { json: { ok: true, devices, count: 1 } },
+  );
+  page.openView('account');
+  await expect.poll(() => page.devices.value?.length).toBe(2);
+  isDown = true;
+  said.length = 0;
+  await page.signOutOtherDevices();
+  expect([said, page.errorText.value]).toEqual([['已退出其他 1 台设备'], '']);
+  expect(page.devices.value?.map(({ id }) => id)).toEqual([1]);
+});
+
 test('two switches saved at once both stay as chosen, and one that is refused goes back', async () => {
   const saved: Record<string, boolean> = {};
   const first = deferred<void>();

@@ -7,10 +7,13 @@ import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import type { DeletionStatus } from './security-records.ts';
 import { handleSettingsApiError, SettingsApi, type SettingsFormApp } from './settings-api.ts';
 
-/** The second tap of a double tap must not take back what the first has asked for. */
+/**
+ * After a request "撤销注销" appears where "申请注销" was: the second tap of a double tap must not withdraw the
+ * request.
+ */
 const doubleTapMs = 400;
 
-/** Asks for the end of the account, and takes that back while it still waits. */
+/** Requests the deletion of the account, and withdraws the request during the waiting period. */
 export class AccountDeletionState extends FormState {
   readonly #app: SettingsFormApp;
   readonly #api: SettingsApi;
@@ -20,7 +23,7 @@ export class AccountDeletionState extends FormState {
   readonly code = signal('');
   /** Confirms with a code by text message instead of the password. */
   readonly usesCode = signal(false);
-  /** The user knows what it means. */
+  /** The box "我已了解注销的后果" is ticked. */
   readonly isConfirmed = signal(false);
   readonly #newRequest = new DoOnce<boolean>();
   #askedAt = Number.NEGATIVE_INFINITY;
@@ -40,7 +43,7 @@ export class AccountDeletionState extends FormState {
   }
 
   protected override failedBehind(error: ApiError): void {
-    // Until the page knows how it stands nothing was asked for.
+    // Without a status only the first load can have failed, which needs no message.
     if (this.#status.peek()) super.failedBehind(error);
   }
 
@@ -73,7 +76,7 @@ export class AccountDeletionState extends FormState {
       );
       await this.#showPending(true);
       this.#askedAt = this.#app.api.clock.elapsed();
-      // Whoever takes this back and asks once more means it anew.
+      // Another request, after this one was withdrawn, needs the password and the box again.
       batch(() => {
         this.password.value = '';
         this.code.value = '';

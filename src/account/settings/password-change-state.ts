@@ -53,7 +53,8 @@ export class PasswordChangeState extends FormState {
     };
     await this.#newPassword.send(
       () => changeFrom(this.current.value),
-      // The current one is refused because the new one stands already: then it confirms itself.
+      // An earlier try may have set the new password though its reply was lost. Then the service accepts the
+      // new one as the current one.
       () => changeFrom(password),
       password,
     );

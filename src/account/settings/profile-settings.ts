@@ -61,7 +61,7 @@ export interface PrivacyGrants {
   readonly texts: Readonly<Record<string, string>>;
 }
 
-/** What the service calls the three switches; each page that shows them needs all. */
+/** The service's names of the three switches. A reply that lacks one does not hold the whole record. */
 export const grantNames = ['training_granted', 'overseas_granted', 'photo_location_granted'] as const;
 
 export const parsePrivacyGrants = (reply: JsonObject): PrivacyGrants => ({

@@ -144,7 +144,7 @@ export class SettingsApi {
     return parseUploadPreferences(await this.#get('/api/account/upload-settings'));
   }
 
-  /** Sends what is given. `texts` are kept when the reply has none. */
+  /** `texts`: the known ones, for when the reply has none. */
   async saveUploadSettings(
     change: UploadSettingsChange,
     texts?: UploadPreferences['texts'],
@@ -222,7 +222,10 @@ export class SettingsApi {
     await this.#send('POST', `${root}/deletion/code`);
   }
 
-  /** A reply without usable tokens leaves the session as it is, and so does one that its user no longer waits for. */
+  /**
+   * Takes over the tokens from the reply. Without usable ones, or once the user has signed out, the session
+   * stays as it is.
+   */
   #adoptReturnedTokens(change: () => Promise<JsonObject>): Promise<void> {
     return this.#client.tokens.replaceTokens(() => this.#adopt(change));
   }
@@ -231,7 +234,8 @@ export class SettingsApi {
     const { clock, tokens: store } = this.#client;
     const { session } = store;
     const { tokens } = await change();
-    // The change itself may have ended the old tokens; whoever has signed out stays so.
+    // A session that the service has ended (`endReason`) may go on with the new tokens; a user who has signed
+    // out stays signed out.
     if (session.over.aborted && !store.endReason) return;
     let fresh: ReturnType<typeof parseSessionTokens>;
     try {
@@ -240,7 +244,7 @@ export class SettingsApi {
       if (error instanceof ApiError) return;
       throw error;
     }
-    // The change stands, also when the phone cannot write the tokens down.
+    // The change is done, even if the phone can't store the new tokens.
     await store.renew(fresh).catch(() => {});
   }
 }
@@ -253,8 +257,8 @@ function languageOf(reply: JsonObject): string | undefined {
 export type SettingsFormApp = Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>;
 
 /**
- * Offers the way on that an error asks for. True when nothing is left to show: the session has ended, and
- * with it every page. Whoever stays still finds the message in the form.
+ * Offers what an error asks for first, such as accepting new agreements. True when the session has ended, and
+ * every page with it: then there is no form left to show the message.
  */
 export async function handleSettingsApiError(
   app: Pick<AppScope, 'handleApiErrorWithRecovery'>,

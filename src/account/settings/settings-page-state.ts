@@ -29,7 +29,10 @@ type RecordLoads = Readonly<
   Record<'settings' | 'handle' | 'regions' | 'appearance' | 'uploads' | 'consents', () => Promise<void>>
 >;
 
-/** All that the settings show of the account. What could not be read is none, and its controls rest. */
+/**
+ * All that the settings show of the account. A record that could not be read is `undefined`, and its controls
+ * are disabled.
+ */
 export class SettingsPageState extends SettingsFrameState {
   readonly #api: SettingsApi;
   readonly #tokens: SettingsApp['api']['tokens'];
@@ -41,7 +44,10 @@ export class SettingsPageState extends SettingsFrameState {
   readonly #uploadPreferences = signal<UploadPreferences | undefined>(undefined);
   readonly #privacyGrants = signal<PrivacyGrants | undefined>(undefined);
   readonly #consentTexts = signal<PrivacyGrants['texts']>({});
-  /** Saved here, and in the place of the name in this account until that is read anew. */
+  /**
+   * A name saved here. It shows instead of the one in the account `over` until the account has been read
+   * again.
+   */
   readonly #newName = signal<{ readonly name: string; readonly over: unknown } | undefined>(undefined);
   readonly #contactSettings = signal<ContactSettings | undefined>(undefined);
   readonly #devices = signal<readonly SignedInDevice[] | undefined>(undefined);
@@ -124,7 +130,7 @@ export class SettingsPageState extends SettingsFrameState {
     this.loadMissing();
   }
 
-  /** What could not be read before, and what only the shown view needs. */
+  /** Loads what failed before, and what only the shown view needs. */
   loadMissing(): void {
     this.showError('');
     this.#isIncomplete.value = false;
@@ -139,11 +145,14 @@ export class SettingsPageState extends SettingsFrameState {
     this.loadMissing();
   }
 
-  /** The user is back: one of the account's pages, or another phone, may have changed it. What can't be read stays. */
+  /**
+   * Reads everything again when the user returns: another page or phone may have changed it. What can't be
+   * read stays as it was.
+   */
   async comeBack(): Promise<void> {
     const known = [...this.#known.values()];
     this.loadMissing();
-    // One turn for all: a save waits for them, lest an older reply turn it back.
+    // All in one turn: a save waits for these reads, or one of their older replies would undo it on the page.
     const answers = this.#inTurn(async () => void (await Promise.allSettled(known.map((load) => load()))));
     await answers.catch(() => {});
   }
@@ -159,7 +168,7 @@ export class SettingsPageState extends SettingsFrameState {
   // Saves of the editors, which show their failures themselves.
 
   async updateDisplayName(name: string): Promise<void> {
-    // Also when only the answer is lost.
+    // Before the request, as the name may change even if the reply is lost.
     this.noteChange(true);
     await this.#api.updateDisplayName(name);
     this.#newName.value = { name, over: this.#account.peek() };
@@ -201,8 +210,8 @@ export class SettingsPageState extends SettingsFrameState {
   }
 
   /**
-   * A reply holds the whole record: one that came late would turn a newer switch back. After a lost answer
-   * the service is asked what counts now.
+   * Saves one after the other: each reply holds the whole record, and a late one would undo a newer change on
+   * the page. After a lost reply the record is read again.
    */
   async #save(record: keyof RecordLoads, save: () => Promise<void>): Promise<void> {
     try {

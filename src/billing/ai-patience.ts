@@ -1,2 +1,5 @@
-/** An AI needs longer than other requests: one that is given up may still have to be paid. */
+/**
+ * The timeout for requests to an AI. It is long, because credits may be charged even if the app stops
+ * waiting.
+ */
 export const aiPatienceMs = 120_000;

@@ -202,7 +202,7 @@ export const isForUsers = (link: RouteLink, features: NativeFeatures): boolean =
   return shown !== undefined && ofUsers.has(shown);
 };
 
-/** Pages read names and codes from their path. */
+/** Pages decode names and codes from their path, which fails on a broken "%" sequence. */
 function isDecodable(path: string): boolean {
   try {
     decodeURIComponent(path);

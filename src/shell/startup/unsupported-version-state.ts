@@ -34,7 +34,10 @@ export class UnsupportedVersionState extends ScreenState {
     await this.#unlessNewBuild('download', async () => this.#controller.openUpdateDownloadUrl());
   }
 
-  /** Asking the service alone would leave the refused version running, whatever the host has by now. */
+  /**
+   * Tries the host's newer build first: whatever the service replies, the refused version would go on
+   * running.
+   */
   async checkAgain(): Promise<void> {
     await this.#unlessNewBuild('check', async (isKnown) => {
       await this.#controller.start();
@@ -46,8 +49,8 @@ export class UnsupportedVersionState extends ScreenState {
   }
 
   /**
-   * On a slow network the host takes its time: a second tap meanwhile does nothing. Without its answer it isn't known
-   * whether there is a newer build.
+   * Loads a newer build from the host, or else calls `goOn`: with false when the host didn't answer. On a
+   * slow network this takes a while, and a second tap meanwhile does nothing.
    */
   async #unlessNewBuild(step: Step, goOn: (isKnown: boolean) => Promise<void>): Promise<void> {
     await this.run(async () => {

@@ -11,7 +11,7 @@ export interface Restriction {
   readonly eventId: number;
   readonly feature: 'upload' | 'report';
   readonly label: string;
-  /** In milliseconds; null lasts. */
+  /** In milliseconds; `null` when it has no end. */
   readonly expiresAt: number | null;
 }
 

@@ -31,7 +31,7 @@ export function checkNewPassword(password: string, least: number): void {
   if (new Set(password).size < 4) throw badRequest('密码太简单，请换一个。', 'password_invalid');
 }
 
-/** Checks the password of an account; too many wrong ones shut the door for a while. */
+/** Checks the password of an account; too many wrong ones lock it for a while. */
 export function confirmPassword(account: Account, password: string, now: number, wrong: string): void {
   const recent = account.wrongPasswords.filter((time) => isRecent(time, now, triesWindow));
   account.wrongPasswords = recent;

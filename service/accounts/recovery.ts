@@ -10,7 +10,7 @@ import { checkNewPassword, storePassword } from './passwords.ts';
 import { dialCodes, readTarget } from './read-target.ts';
 import { openSession } from './sign-in.ts';
 
-/** For somebody to look at. */
+/** A request for help, for the support staff to look at. */
 interface Request {
   readonly phone: string;
   readonly email: string;
@@ -19,11 +19,14 @@ interface Request {
   readonly at: number;
 }
 
-/** Anybody can make them. */
+/** The newest are kept, as anybody can send any number. */
 const mostRequests = 100;
 const requestsOf = (store: Store) => store.section<Request[]>('recoveryRequests', () => []);
 
-/** Earlier versions took texts of any length: one such request makes each saving slow. No hand has typed it. */
+/**
+ * Earlier versions stored texts of any length, and a huge one slows down each save. Nobody types one this
+ * long.
+ */
 const longestOfHand = 100_000;
 export const dropFloods = (store: Store): void =>
   dropFrom(requestsOf(store), (request) =>

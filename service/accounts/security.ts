@@ -47,7 +47,7 @@ function askDeletion(desk: AccountDesk, account: Account, body: Json): void {
   else throw badRequest('请输入登录密码或短信验证码。');
   account.deletionAskedAt ??= desk.now;
   const sales = new Sales(desk.context);
-  // Nobody could end it until the deletion is taken back.
+  // Ends the automatic payments too: during the waiting period the user couldn't.
   if (sales.contractOf(account.id)?.state === 'ACTIVE') sales.cancelRenewal(account.id);
 }
 

@@ -157,7 +157,10 @@ export class Sessions {
     return this.#handOut(session, hash);
   }
 
-  /** New tokens for a session whose old ones shall not count any more, but for asking for them again. */
+  /**
+   * Gives a session new tokens and ends the old ones. The old refresh token still serves to ask for them
+   * again, until a new token is used.
+   */
   renew(id: number) {
     const session = this.#data.sessions.find((one) => one.id === id);
     if (!session) throw ended('app_token_invalid', '登录信息已失效，请重新登录。');
@@ -200,7 +203,7 @@ export class Sessions {
     });
   }
 
-  /** A code that signs the web pages in, once and soon. */
+  /** A code that signs the web pages in; it is valid once, and for a minute. */
   issueWebCode(id: number): string {
     const session = this.#data.sessions.find((one) => one.id === id);
     if (!session) throw ended('app_token_invalid', '登录信息已失效，请重新登录。');

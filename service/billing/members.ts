@@ -80,7 +80,7 @@ export class Members {
     return { start, end };
   }
 
-  /** What is left of such a stretch is taken back. */
+  /** Takes back what is left of a period that `extend` has added. */
   shorten(userId: number, { start, end }: { readonly start: number; readonly end: number }): void {
     const left = end - Math.max(start, this.#now().getTime());
     if (left > 0) this.#until[userId] = (this.until(userId) ?? 0) - left;

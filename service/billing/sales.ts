@@ -155,7 +155,9 @@ export class Sales {
     Object.assign(contract, { state: 'ENDED', reason: '已退款' });
   }
 
-  /** What has come about by time alone since the last look. */
+  /**
+   * Applies what has happened through time alone: payments reported late, orders that expired, and renewals.
+   */
   catchUp(): void {
     const now = this.#now();
     for (const order of this.#orders.all) {

@@ -33,8 +33,8 @@ export interface OpenRouteOptions {
    */
   readonly keepsWork?: boolean;
   /**
-   * If the screen right below is of the same kind, that one comes to the front as it was left, in place of a
-   * new one.
+   * If the screen right below is of the same kind, it comes to the front as it was left, and no new one
+   * opens.
    */
   readonly returns?: boolean;
   /** Opens a tool or a page over what is shown now, sheets included: back leads there again. */
@@ -84,9 +84,9 @@ export interface AppScope {
    * took care of the error; false when all there is to do is to show its message.
    */
   handleApiErrorWithRecovery(error: ApiError, options?: { readonly returnTo?: string }): Promise<boolean>;
-  /** The tokens are stored: enter the app with them. */
+  /** Enters the app after a sign-in, whose tokens are stored already. */
   adoptSignIn(result: SignInResult): Promise<void>;
-  /** This version may no longer be used; without an address the start-up configuration's counts. */
+  /** Shows the update page, as this version no longer works. Without an address it uses that of `config`. */
   requireUpdate(downloadUrl: string): void;
   browseAsGuest(): void;
   /** The service ended the session: back to the sign-in page, with its message. */

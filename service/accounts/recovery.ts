@@ -24,8 +24,7 @@ const mostRequests = 100;
 const requestsOf = (store: Store) => store.section<Request[]>('recoveryRequests', () => []);
 
 /**
- * Earlier versions stored texts of any length, and a huge one slows down each save. Nobody types one this
- * long.
+ * Earlier versions stored texts of any length, and a huge one slows down each save. Nobody types this much.
  */
 const longestOfHand = 100_000;
 export const dropFloods = (store: Store): void =>
@@ -68,7 +67,7 @@ export const recoveryRoutes = (desk: AccountDesk): Route[] => [
 
   openPost('/api/app/v1/auth/recover/verify', ({ body }) => {
     const flow = desk.codes.flow('recover', textOf(body.flow_token));
-    // A code counts once, but the answer to it may have been lost.
+    // A code can be used once, but the app repeats this request when its reply was lost.
     if (!flow.verified) desk.codes.check('recover', flow.target, trimmed(body.code));
     flow.verified = true;
     return {};

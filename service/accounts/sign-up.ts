@@ -59,7 +59,7 @@ export const signUpRoutes = (desk: AccountDesk): Route[] => [
 
   openPost('/api/app/v1/auth/register/verify', ({ body }) => {
     const flow = desk.codes.flow('register', textOf(body.flow_token));
-    // A code counts once, but the answer to it may have been lost.
+    // A code can be used once, but the app repeats this request when its reply was lost.
     if (!flow.verified) desk.codes.check('register', flow.target, trimmed(body.code));
     flow.verified = true;
     return {};

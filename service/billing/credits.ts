@@ -142,10 +142,7 @@ export class Credits {
     Object.assign(task, { state: 'FAILED', actual: 0 });
   }
 
-  /**
-   * Call at the start: tasks that were running when the service stopped have failed, and their credits are
-   * freed.
-   */
+  /** Call at the start: tasks that ran when the service stopped have failed, and their credits are freed. */
   giveBackLost(): void {
     for (const task of this.#tasks.all) this.#release(task);
   }

@@ -72,7 +72,7 @@ export class Members {
     return this.isMember(userId) ? limits.member : limits.free;
   }
 
-  /** More days, from the end of those that are left. Gives the stretch that was added. */
+  /** Adds days to a membership, after those that are left. Gives the added period. */
   extend(userId: number, days: number, at: number): { readonly start: number; readonly end: number } {
     const start = Math.max(this.until(userId) ?? 0, at);
     const end = start + days * day;

@@ -10,7 +10,7 @@ import { Members } from './members.ts';
 import type { Order, SalesData } from './order.ts';
 
 const openMinutes = 30;
-/** How many orders that came to nothing are kept for a user. */
+/** The most unpaid orders that are kept for a user. */
 const mostUnpaid = 200;
 /** How late a provider may tell that somebody has paid. */
 const lateMs = 5000;

@@ -11,10 +11,7 @@ import { forMembers, rows, sitePage } from './site-page.ts';
 const renewalPath = '/billing/auto-renew';
 const shownOrders = 10;
 
-/**
- * Shows membership and credits, as the app does, and lets users end a contract. Purchases are made in the
- * app.
- */
+/** Shows membership and credits, and lets users end a contract. Purchases are made in the app. */
 export const billingPages = (desk: AccountDesk): Route[] => {
   const { context } = desk;
   const sales = new Sales(context);

@@ -34,8 +34,8 @@ const boards = [
 ];
 
 /**
- * Sends a deletion without leaving the page: it stays where it was scrolled, and the browser's history gets
- * no further step.
+ * Deletes without leaving the page: its scroll position stays, and the browser's history gets no further
+ * step.
  */
 const inPlace = html`<script>
 document.addEventListener('submit', async (event) => {
@@ -59,7 +59,7 @@ export const feedPages = (desk: AccountDesk): Route[] => {
   const grid = workGrid(desk.book);
   const managedGrid = workGrid(desk.book, {
     most: Infinity,
-    // The page asks in place, as in the app's iframe it can't open a dialog.
+    // Asks in place: browsers block `confirm()` in an iframe of another origin, such as the app's.
     noteOf: ({ id }) => html`<details class="remove"><summary>删除</summary>
 <form method="post" action="${managePath}">删除后无法恢复，确定删除这张图片吗？
 <button name="id" value="${id}">删除</button></form></details>`,

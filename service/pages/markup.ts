@@ -16,9 +16,6 @@ function textOfPart(part: Part): string {
   return part === false || part === null || part === undefined ? '' : escapeMarkup(String(part));
 }
 
-/**
- * Texts that are put in are escaped, other markup goes in as it is. `false`, `null` and `undefined` add
- * nothing.
- */
+/** Escapes the texts that are put in, but no markup. `false`, `null` and `undefined` add nothing. */
 export const html = (pieces: TemplateStringsArray, ...parts: Part[]): Markup =>
   new Markup(pieces.reduce((all, piece, index) => all + textOfPart(parts[index - 1]) + piece));

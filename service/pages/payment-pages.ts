@@ -19,8 +19,8 @@ const outcomes = {
 } as const;
 
 /**
- * Plays the pages of the payment providers. Nobody is charged, and whoever has the order's address may open
- * them.
+ * Plays the pages of the payment providers. Nobody is charged, and an order's address opens its page for
+ * anybody.
  */
 export const paymentPages = (desk: AccountDesk): Route[] => {
   const sales = new Sales(desk.context);

@@ -41,10 +41,7 @@ export interface CheckoutReply {
 
 export type QueueCounts = Readonly<Record<string, number>>;
 
-/**
- * Bound to the session in which it was created: what one user buys or cancels is never sent in the name of
- * the next.
- */
+/** Belongs to the session in which it was created: no purchase is ever sent in the name of the next user. */
 export class BillingApi {
   readonly #requestJson: ApiClient['requestJson'];
 
@@ -110,8 +107,8 @@ export class BillingApi {
   async #endAutoRenew(way: 'cancel' | 'refund'): Promise<AutoRenewContract> {
     const options = { requireOk: false, body: { confirmed: true } };
     const reply = await this.#requestJson('POST', `/api/billing/auto-renew/${way}`, options);
-    // Without a status the reply doesn't say whether the contract has ended: this error makes the caller load
-    // it again.
+    // Without a status nobody knows whether the contract has ended: after this error the caller loads it
+    // again.
     if (!tells(reply, 'status')) throw unreadableReply(200);
     return readAutoRenewContract(reply);
   }

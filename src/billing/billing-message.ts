@@ -34,8 +34,7 @@ export class BillingMessage {
   }
 
   /**
-   * Shows the message on the screen about money that is in front, or else as a snack message; `onlyHere`
-   * leaves out the latter.
+   * Shows the message on the billing screen in front, or else as a snack message, unless it is `onlyHere`.
    */
   show(text: string, { isError = false, onlyHere = false } = {}): void {
     if (this.hasPlace || !text) this.#set(text, isError);

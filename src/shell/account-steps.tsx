@@ -16,8 +16,7 @@ export async function goThroughAccountSteps(
   let path = first;
   while (isAccountStep(path)) {
     const link = parseRouteLink(path);
-    // The deletion page doesn't close by itself, as the user may keep the request: the main screen opens it
-    // instead.
+    // The deletion page doesn't close by itself: the user may keep the request. The main screen opens it.
     const page = link.path === '/account/deletion' ? undefined : accountPageForLink(controller, link.path);
     if (!page) return path;
     if (!(await pushPage(page))) return undefined;

@@ -30,7 +30,7 @@ export interface PathOpener {
   openAccountPage(path: string): Promise<void> | undefined;
   /** Whether that path's page or screen is still there, be it under others. */
   isOpen(path: string): boolean;
-  /** Back, where nothing above the main screen took it. */
+  /** Handles back when nothing over the main screen has done so. */
   back(): void;
 }
 
@@ -69,10 +69,7 @@ export class AppController {
   readonly #lowDataMode = signal(false);
   readonly #guestPrompts = signal<GuestPrompts>(parseGuestPrompts({}));
   readonly stage: ReadonlySignal<AppStage> = this.#stage;
-  /**
-   * The main screen is drawn hidden while the app still starts, from what the last visit has left on the
-   * phone.
-   */
+  /** The main screen is drawn hidden while the app starts, from what the last visit has left on the phone. */
   readonly beginsUnseen: ReadonlySignal<boolean> = this.#beginsUnseen;
   /** Changes when the main screen has to begin anew. */
   readonly mainScreen: ReadonlySignal<number> = this.#mainScreen;
@@ -84,7 +81,7 @@ export class AppController {
   readonly guestPrompts: ReadonlySignal<GuestPrompts> = this.#guestPrompts;
 
   offlineMessage = '';
-  /** Not the network, but the phone's storage is out of reach. */
+  /** The start has failed because of the phone's storage, not of the network. */
   isStorageRefused = false;
   requiredDownloadUrl = '';
   opener: PathOpener | undefined;
@@ -314,10 +311,7 @@ export class AppController {
     }
   }
 
-  /**
-   * Enters the main screen once the user has gone through the steps that the service asks for first: till
-   * then nothing loads.
-   */
+  /** Enters the main screen after the steps that the service asks for first: till then nothing loads. */
   async adoptSignIn(
     { account, nextPath }: SignInResult,
     loadSteps?: (first: string) => Promise<GoThroughSteps | undefined>,
@@ -468,7 +462,7 @@ export class AppController {
   handleIncomingLink(link: string): void {
     if (!this.#link.keep(link) || this.#stage.value !== 'main' || !this.opener) return;
     const path = this.#link.take();
-    // Nobody here has asked for it: a sheet or page in which somebody writes stays beneath.
+    // The user may be writing in a sheet or page: the link opens over it.
     if (path) this.openRoute(path, { over: true });
   }
 
@@ -492,8 +486,7 @@ export class AppController {
   }
 
   /**
-   * Loads the start-up configuration again, for a user who looks for an update: after that none is offered
-   * unasked.
+   * Loads the configuration again, for a user who looks for an update: none is offered unasked after that.
    */
   async reloadConfig(): Promise<StartupConfig> {
     const reply = await this.#askForConfig();

@@ -84,10 +84,7 @@ function StageView({ controller }: { controller: AppController }) {
   );
 }
 
-/**
- * The main screen may be drawn hidden while the app still starts: the replies to its requests wait until it
- * shows.
- */
+/** The main screen may be drawn hidden while the app starts: replies to its requests wait until it shows. */
 function MainStage({ controller }: { controller: AppController }) {
   const isSeen = controller.stage.value === 'main';
   const [endTurn] = useState(() => controller.api.turn.hold());

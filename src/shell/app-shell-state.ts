@@ -174,7 +174,7 @@ export class AppShellState extends ScreenState implements PathOpener {
     this.#openLinkAfter(path);
   }
 
-  /** What the service asks for comes first. Once the user has left it, a link from outside opens. */
+  /** Opens a link from outside once the user has left `first`, the page that the service has asked for. */
   #openLinkAfter(first: string): void {
     const { controller, navigation } = this;
     const isThere = () =>
@@ -204,7 +204,7 @@ export class AppShellState extends ScreenState implements PathOpener {
 
   readonly back = (): void => this.navigation.back();
 
-  /** Follows a link of the shell itself. */
+  /** Opens a path for the shell's own bars, menu and web page. */
   open(path: string, options?: OpenRouteOptions): void {
     const valid = validateInAppPath(path);
     if (!valid) return;
@@ -268,8 +268,7 @@ export class AppShellState extends ScreenState implements PathOpener {
     const link = parseRouteLink(path);
     const isTool = isMiniAppsSectionPath(path) && !this.#routes.pageFor(link);
     const root = isTool ? this.#routes.rootFor(link) : undefined;
-    // Other screens need more of the shell than a bar with their title, and "publish" needs it to keep
-    // unsaved work.
+    // Other screens need more of the shell than a title bar, and "publish" needs it to keep unsaved work.
     if (!root || root === 'publish') return false;
     this.#pages.open(root, path, options);
     return true;

@@ -27,10 +27,7 @@ export class UpdateDownloader {
   /** In bytes. */
   readonly received: ReadonlySignal<number> = this.#received;
   readonly error: ReadonlySignal<string> = this.#error;
-  /**
-   * Belongs to the current download. Aborted when that is cancelled or replaced: its late results are then
-   * ignored.
-   */
+  /** Aborted when the current download is cancelled or replaced: its late results are then ignored. */
   #current = new AbortController();
   #verified: File | undefined;
   #installing: File | undefined;

@@ -35,10 +35,7 @@ export interface ModerationOverview {
 
 const root = '/api/app/v1/appeals';
 
-/**
- * With an appeal token, even an empty one, a request goes without the user's session; with `undefined` it
- * uses the session.
- */
+/** Requests use the user's session when the appeal token is `undefined`, not when it is empty. */
 export class AppealsApi {
   readonly #client: ApiClient;
 

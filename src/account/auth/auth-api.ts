@@ -117,10 +117,7 @@ export class AuthApi {
     return readSignInReply(this.#client, await this.#post('recover/reset', body));
   }
 
-  /**
-   * Asks the support staff to find the account by what the user remembers. Every field is sent, empty ones
-   * too.
-   */
+  /** Asks the support staff to find the account by what the user remembers. Empty fields are sent too. */
   async requestManualRecovery(request: {
     readonly dialCode: string;
     readonly phone: string;

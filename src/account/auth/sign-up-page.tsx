@@ -109,7 +109,7 @@ function StartStep({ state, config }: StepProps) {
   );
 }
 
-/** The agreement of a form and its button. */
+/** The box to agree to the terms, and the button that asks for a code. */
 function SendCode({ state, method, label }: { state: SignUpState; method: SignUpMethod; label: string }) {
   const isBusy = state.busy.value;
   const agreed = state.agreed[method];

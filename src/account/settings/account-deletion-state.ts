@@ -7,10 +7,7 @@ import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import type { DeletionStatus } from './security-records.ts';
 import { handleSettingsApiError, SettingsApi, type SettingsFormApp } from './settings-api.ts';
 
-/**
- * After a request "撤销注销" appears where "申请注销" was: the second tap of a double tap must not withdraw the
- * request.
- */
+/** After a request "撤销注销" takes the place of "申请注销": a double tap must not withdraw the request at once. */
 const doubleTapMs = 400;
 
 /** Requests the deletion of the account, and withdraws the request during the waiting period. */
@@ -43,7 +40,7 @@ export class AccountDeletionState extends FormState {
   }
 
   protected override failedBehind(error: ApiError): void {
-    // Without a status only the first load can have failed, which needs no message.
+    // Without a status only the first load has failed, which nobody needs to know after leaving the page.
     if (this.#status.peek()) super.failedBehind(error);
   }
 

@@ -79,8 +79,7 @@ export class ContactBindingState extends FormState {
     });
     const codes = await dialCodes;
     if (!this.isShown) return;
-    // The form can be used after a failed load, and this may be the retry: a code requested meanwhile stays
-    // valid.
+    // The form works after a failed load, and this may be the retry: a code requested meanwhile stays valid.
     if (!this.isCodeSent.peek()) {
       if (this.#dialCodes.peek().length === 0) this.dialCode.value = codes[0]?.dial ?? this.dialCode.value;
       const pending = this.entry.value?.pendingResendAfter;
@@ -91,7 +90,7 @@ export class ContactBindingState extends FormState {
   }
 
   protected override failedBehind(error: ApiError): void {
-    // Before the form shows, only the first load can have failed, which needs no message.
+    // Before the form shows, only a load can have failed, which nobody needs to know after leaving the page.
     if (this.#isLoaded.peek()) super.failedBehind(error);
   }
 
@@ -106,8 +105,7 @@ export class ContactBindingState extends FormState {
     const contact = this.#contact.value;
     const password = this.password.value;
     const send = async () => {
-      // Tries again if the settings failed to load: only they tell that replacing an address needs the
-      // password.
+      // Loads the settings if that has failed before: only they tell that a bound address needs the password.
       this.#settings.value ??= await this.#api.fetchContactSettings().catch(() => undefined);
       const seconds = await this.#send(address, () =>
         this.kind === 'phone'

@@ -2,7 +2,7 @@ import { asJsonMap, asStringList, type JsonObject, textOrEmpty } from '../../val
 import { parseServiceTime } from './service-times.ts';
 
 export interface ProfileSettings {
-  /** By kind; a kind that is not there is on. */
+  /** By kind; kinds that are missing are switched on. */
   readonly notifications: Readonly<Record<string, boolean>>;
   readonly gender?: string;
   readonly bio: string;

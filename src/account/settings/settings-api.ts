@@ -222,10 +222,7 @@ export class SettingsApi {
     await this.#send('POST', `${root}/deletion/code`);
   }
 
-  /**
-   * Takes over the tokens from the reply. Without usable ones, or once the user has signed out, the session
-   * stays as it is.
-   */
+  /** Takes over new tokens from the reply. Without any, or after signing out, the session stays as it is. */
   #adoptReturnedTokens(change: () => Promise<JsonObject>): Promise<void> {
     return this.#client.tokens.replaceTokens(() => this.#adopt(change));
   }

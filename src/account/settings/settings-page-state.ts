@@ -30,8 +30,8 @@ type RecordLoads = Readonly<
 >;
 
 /**
- * All that the settings show of the account. A record that could not be read is `undefined`, and its controls
- * are disabled.
+ * All that the settings show of the account. Controls whose record is `undefined`, as it wasn't read, are
+ * disabled.
  */
 export class SettingsPageState extends SettingsFrameState {
   readonly #api: SettingsApi;
@@ -44,10 +44,7 @@ export class SettingsPageState extends SettingsFrameState {
   readonly #uploadPreferences = signal<UploadPreferences | undefined>(undefined);
   readonly #privacyGrants = signal<PrivacyGrants | undefined>(undefined);
   readonly #consentTexts = signal<PrivacyGrants['texts']>({});
-  /**
-   * A name saved here. It shows instead of the one in the account `over` until the account has been read
-   * again.
-   */
+  /** A name saved here. It shows instead of that in the account `over` until the account is read again. */
   readonly #newName = signal<{ readonly name: string; readonly over: unknown } | undefined>(undefined);
   readonly #contactSettings = signal<ContactSettings | undefined>(undefined);
   readonly #devices = signal<readonly SignedInDevice[] | undefined>(undefined);
@@ -146,8 +143,7 @@ export class SettingsPageState extends SettingsFrameState {
   }
 
   /**
-   * Reads everything again when the user returns: another page or phone may have changed it. What can't be
-   * read stays as it was.
+   * Reads everything again, as another page or phone may have changed it. What can't be read stays as it was.
    */
   async comeBack(): Promise<void> {
     const known = [...this.#known.values()];

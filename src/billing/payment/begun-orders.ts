@@ -101,10 +101,7 @@ export class BegunOrders {
     ]);
   }
 
-  /**
-   * For an order whose end is known. If the phone can't remove it, the service is only asked about it once
-   * more.
-   */
+  /** For an order whose end is known. If this fails, the service is only asked about it once more. */
   remove({ key }: BegunOrder): Promise<void> {
     return this.#change((orders) => orders.filter((one) => one.key !== key)).catch(() => {});
   }

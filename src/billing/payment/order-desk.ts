@@ -57,8 +57,8 @@ export class OrderDesk {
   }
 
   /**
-   * Orders only once the end of every earlier order is known. `standing` is the membership as the buyer last
-   * saw it.
+   * Orders once the end of every earlier order is known. `standing` is the membership as the buyer last saw
+   * it.
    */
   async order(purchase: Purchase, label: string, standing: string): Promise<OrderOutcome> {
     const { begun, clock } = this.#options;
@@ -84,7 +84,7 @@ export class OrderDesk {
   async ask(order: BegunOrder): Promise<OrderOutcome> {
     const { api, begun } = this.#options;
     const status = await api.syncOrder(order.orderId ?? '').catch((error: unknown) => {
-      // Only these say that the service has no such order of this user.
+      // Only these statuses mean that the service has no such order of this user.
       if (error instanceof ApiError && [403, 404, 410].includes(error.status)) return undefined;
       throw resultUnknown(error);
     });
@@ -96,10 +96,7 @@ export class OrderDesk {
     return { order, result, status };
   }
 
-  /**
-   * Since the user chose the membership, a renewal may have been charged, or another phone may have bought
-   * one.
-   */
+  /** Since the user chose the plan, a renewal may have been charged, or another phone may have bought one. */
   async #isOutdated({ plan, standing }: BegunOrder): Promise<boolean> {
     if (plan === undefined) return false;
     const now = await this.#options.documents.fetchStanding().catch((error: unknown) => {

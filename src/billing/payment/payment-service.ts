@@ -111,8 +111,7 @@ export class PaymentService extends ScreenState {
         this.#desk.order(purchase, label, standing),
       );
       if (outcome.result !== 'open') await this.#tellEnd(outcome);
-      // A user who has left the billing screen meanwhile is not taken to the pay page. The next tap finds the
-      // order.
+      // A user who has left the billing screen is not taken to the pay page. Another tap finds the order.
       else if (this.isShown && message.hasPlace) await this.#goOn(outcome.order, price);
     }, this.#recover);
   }
@@ -133,8 +132,7 @@ export class PaymentService extends ScreenState {
 
   async #leaveToPay(order: BegunOrder): Promise<void> {
     const { app, sheets } = this.#options;
-    // Some browsers open a page only right after a tap. If the service took too long, the sheet has a button
-    // for it.
+    // Some browsers open a page only right after a tap. If the reply took too long, the sheet has a button.
     const mayOpen = app.deps.canOpenPicker();
     this.#awaited = order;
     this.#isPageOpen.value = mayOpen && (await this.#leadToPage());
@@ -226,8 +224,7 @@ export class PaymentService extends ScreenState {
       this.#say(`这笔订单${label}。需要时可以重新下单。`);
     }
     this.ended.tell(result);
-    // Removed only now: until the user has been told, another tap must find this order instead of placing a
-    // new one.
+    // Removed only now: until the user has been told, a tap must find this order, not place a new one.
     await this.#begun.remove(order);
   }
 

@@ -59,10 +59,7 @@ export class AutoRenewChange extends ScreenState {
     );
   }
 
-  /**
-   * The contract may have ended though the reply was lost, and the next try is then refused: the contract
-   * itself tells.
-   */
+  /** After a lost reply the next try may be refused, as the contract has ended: the contract itself tells. */
   async #send(way: keyof typeof ways): Promise<AutoRenewContract> {
     const { api, documents } = this.#options;
     try {
@@ -78,7 +75,7 @@ export class AutoRenewChange extends ScreenState {
   }
 
   /**
-   * The contract may also have been cancelled elsewhere: only the newest month's order tells whether it was
+   * The contract may have been cancelled elsewhere: only the newest month's order tells whether it was
    * refunded.
    */
   async #wasRefunded(): Promise<boolean> {

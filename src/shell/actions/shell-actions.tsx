@@ -59,8 +59,7 @@ export class ShellActions {
 
   async upload(webPath = '/upload'): Promise<void> {
     if (!(await requireSignedIn(this.#context.controller, 'upload'))) return;
-    // The app's own upload page publishes its works. Uploads to the private library go through the service's
-    // web page.
+    // The app's own upload page publishes works. For the private library there is only the service's page.
     if (parseRouteLink(webPath).query.get('dest') === 'library') {
       this.#context.opener.openPath(webPath);
       return;

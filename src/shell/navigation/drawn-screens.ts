@@ -16,7 +16,7 @@ export interface NativeScreen {
 interface LeavingOptions {
   /** The shown screen is done with: it doesn't stay behind the next one. */
   readonly dropsShown: boolean;
-  /** Unless something would be lost with it. */
+  /** With `dropsShown`: the screen stays all the same if it holds unsaved input. */
   readonly keepsWork?: boolean;
 }
 
@@ -32,7 +32,7 @@ export class DrawnScreens {
   readonly #shown = signal<NativeScreen | undefined>(undefined);
   #lastId = 0;
 
-  /** The shown one among them. */
+  /** All drawn screens, the shown one among them. */
   readonly all: ReadonlySignal<readonly NativeScreen[]> = this.#all;
   /** `undefined` while the web page under the screens is to be seen. */
   readonly shown: ReadonlySignal<NativeScreen | undefined> = this.#shown;

@@ -49,7 +49,7 @@ export class NavigationState
 
   /** All that are drawn, the shown one among them. */
   readonly screens: ReadonlySignal<readonly NativeScreen[]> = this.#drawn.all;
-  /** None while the web page is to be seen. */
+  /** `undefined` while the web page is to be seen. */
   readonly shown: ReadonlySignal<NativeScreen | undefined> = this.#drawn.shown;
   /** The in-app path of what is shown. */
   readonly route: ReadonlySignal<string> = computed(() => this.shown.value?.path ?? this.#web.path.value);

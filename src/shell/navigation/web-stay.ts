@@ -2,12 +2,12 @@ import { type ReadonlySignal, signal } from '@preact/signals';
 import type { Clock } from '../../platform/dependencies.ts';
 import type { ShellWebPage } from './shell-web-page.ts';
 
-/** The web page, as far as its history goes. */
+/** What a stay needs of the web page. */
 export type WebHistory = Pick<ShellWebPage, 'position' | 'load' | 'goBack' | 'returnTo'>;
 
 /** How the web page was left, for the way back. */
 export type LeftWebPage =
-  /** Where its own history stood, and where the stay on it had begun. */
+  /** `position` in the page's own history, and `start`, the position at which the stay had begun. */
   | { readonly is: 'kept'; readonly position: number; readonly start: number }
   /** It was covered before it had loaded: its position in the history was not known yet. */
   | { readonly is: 'coming' }
@@ -61,7 +61,7 @@ export class WebStay {
     this.#glimpsedAt = this.#clock.elapsed();
   }
 
-  /** For another user. */
+  /** Loads the page again for another user. */
   reload(): void {
     this.#isArriving = true;
     this.#load(this.#path.peek());

@@ -11,7 +11,7 @@ type Controller = Pick<
   'api' | 'config' | 'deps' | 'openUpdateDownloadUrl' | 'stage' | 'start'
 >;
 
-/** The ways on from a version that no longer works with the service. Each asks the app's host first. */
+/** What the user can do when this version no longer works. Each step asks the app's host first. */
 export class UnsupportedVersionState extends ScreenState {
   readonly #controller: Controller;
   readonly #doing = signal<Step | undefined>(undefined);
@@ -34,10 +34,7 @@ export class UnsupportedVersionState extends ScreenState {
     await this.#unlessNewBuild('download', async () => this.#controller.openUpdateDownloadUrl());
   }
 
-  /**
-   * Tries the host's newer build first: whatever the service replies, the refused version would go on
-   * running.
-   */
+  /** Tries the host's newer build first: whatever the service replies, the refused version would run on. */
   async checkAgain(): Promise<void> {
     await this.#unlessNewBuild('check', async (isKnown) => {
       await this.#controller.start();

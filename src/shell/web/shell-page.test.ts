@@ -13,7 +13,10 @@ const site = 'https://www.tavlo.test';
 const signingIn = (path: string, code = 'c', host = site) =>
   `${host}/app/session?code=${code}&next=${encodeURIComponent(path)}`;
 
-/** The shell's page on a phone; `calls` tells what the web view and the shell were told to do since. */
+/**
+ * The shell's page on a phone. `loads` gives what the web view was told to load, `told` what the shell was
+ * asked for.
+ */
 async function startPage({ isGuest = false, hasWayBack = false, features = {} } = {}) {
   const service = {
     webSession: (): TestAnswer | Promise<TestAnswer> => ({ json: { ok: true, code: 'c' } }),

@@ -16,8 +16,7 @@ import { requestWebSessionUrl, sessionPath } from './web-session.ts';
 const shortestSessionMs = 20_000;
 
 /**
- * The shell's one web page. It shows the service's pages in the user's web session, and does what they ask of
- * the app.
+ * The shell's one web page. It signs the user in to the service's pages, and does what they ask of the app.
  */
 export class ShellPage extends WebPage implements ShellWebPage {
   readonly #owner: WebPageOwner;
@@ -67,8 +66,7 @@ export class ShellPage extends WebPage implements ShellWebPage {
 
   async catchUp(): Promise<void> {
     if (!this.#isOutdated) return;
-    // Checks first whether the service can be reached: otherwise the reload would replace the page by an
-    // error.
+    // Checks that the service can be reached: otherwise the reload would replace the page by an error.
     const { api } = this.controller;
     const request = { method: 'HEAD', url: api.hosts.apiUri('/'), headers: api.headers() };
     const answer = await this.newestIfAny('reach', (signal) => api.send({ ...request, signal }));
@@ -134,8 +132,7 @@ export class ShellPage extends WebPage implements ShellWebPage {
     }
     // The page that signs in redirects at once. If it shows, the sign-in has failed.
     this.#webSession = url.pathname === sessionPath ? '' : this.#nextWebSession;
-    // A page from the history that comes back without a request keeps its number, as it may show its old
-    // state.
+    // A page that comes back from the history without a request keeps its number: it may show its old state.
     if (this.#changesAsked !== undefined) this.#changesBefore.set(this.position, this.#changesAsked);
     this.#changesAsked = undefined;
     this.view.runScript({ name: 'shim' });

@@ -21,8 +21,7 @@ export function WebPageFrame({ page, isCovered = false }: WebPageFrameProps) {
   useLayoutEffect(() => {
     if (hasPage && !page.element.isConnected) place.current!.append(page.element);
   }, [page, hasPage]);
-  // Behind a native screen the cover is always there, so that an outdated page doesn't flash up when the
-  // screen goes.
+  // Behind a native screen the cover always lies there: no outdated page flashes up when the screen goes.
   const hidesPage = isCovered || (isArriving && !error);
   return (
     <div class={css.frame}>

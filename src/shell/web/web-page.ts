@@ -73,8 +73,7 @@ export class WebPage extends ScreenState {
   }
 
   /**
-   * Whether the service has redirected from the requested path. After a form, another path is just the reply
-   * to it.
+   * Whether the service has redirected from the requested path. After a form, another path is just its reply.
    */
   protected wasLedOn(url: URL): boolean {
     return this.#isRepeatable && inAppPathOf(url) !== inAppPathOf(new URL(this.#path, url));
@@ -149,10 +148,7 @@ export class WebPage extends ScreenState {
     }
   }
 
-  /**
-   * The address of a path. It is worked out each time, as the app may have changed to the service's other
-   * host.
-   */
+  /** The address of a path, worked out each time: the app may have changed to the service's other host. */
   protected async addressOf(path: string, _signal: AbortSignal): Promise<URL> {
     // With a former user's cookies the page would be theirs.
     const { hosts, turn } = this.controller.api;

@@ -34,7 +34,7 @@ const sections = {
   ),
 };
 
-/** A form opens also where there is no network any more. */
+/** Loads the code of all forms early, so that they also open without a network. */
 export async function loadForms(): Promise<void> {
   for (const form of [BlockEditor, HeaderBlockEditor, ...Object.values(sections)]) {
     await whenIdle();
@@ -51,7 +51,7 @@ export class CardEditorActions {
   /** A new block is on its way to the service. */
   readonly isAdding: ReadonlySignal<boolean> = this.#isAdding;
   readonly #leaving = signal<'done' | 'preview' | undefined>(undefined);
-  /** Where the user goes once all words have been sent. */
+  /** Where the user goes once all typed changes have been sent. */
   readonly leaving: ReadonlySignal<'done' | 'preview' | undefined> = this.#leaving;
   #opened = 0;
 
@@ -70,6 +70,7 @@ export class CardEditorActions {
       <BlockEditor state={state} blockId={blockId} close={() => close()} />
     ));
     await state.flushSave();
+    // Another block may have been opened while this one was saved.
     if (mine === this.#opened) state.markEditing(undefined);
   }
 
@@ -134,7 +135,7 @@ export class CardEditorActions {
     if (blockId && this.#state.isShown) await this.openBlockEditor(blockId);
   }
 
-  /** `preset`: over the settings that a new block of that kind starts with. */
+  /** `preset` replaces some of the default settings of a new block of that type. */
   async #createBlock(type: string, preset: JsonObject = {}): Promise<number | undefined> {
     const data = this.#state.data.peek()!;
     const config = { ...data.catalog.defaultsOf(type), ...preset };
@@ -192,7 +193,7 @@ export class CardEditorActions {
     const state = this.#state;
     if (!state.data.peek()) return;
     const Sheet = sections[section];
-    // What is typed goes first in any case: requests of the sheet take their turn after it.
+    // Nothing has to wait for this: requests of the sheet are sent after the typed changes anyway.
     void state.flushSave();
     await showAppBottomSheet((close) => <Sheet state={state} close={() => close()} />);
   }
@@ -208,7 +209,7 @@ export class CardEditorActions {
     if (await this.#sendAllWords('done')) this.#close();
   }
 
-  /** False when the user has gone elsewhere meanwhile. */
+  /** `false` when the user has left the editor meanwhile. */
   async #sendAllWords(leaving: 'done' | 'preview'): Promise<boolean> {
     this.#leaving.value = leaving;
     try {
@@ -217,7 +218,7 @@ export class CardEditorActions {
       this.#leaving.value = undefined;
     }
     const { isShown, status } = this.#state;
-    // What the user sees next lacks them.
+    // The card that the user sees next lacks the unsaved changes.
     if (isShown && status.peek() === 'failed') showSnackMessage(saveTexts.failed);
     return isShown;
   }

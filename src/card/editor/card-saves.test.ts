@@ -28,7 +28,7 @@ async function openOnBadLine(roll: () => number) {
     if (method === 'POST' && url.pathname.endsWith('/refs')) {
       setImages([...before, ...asStringList(asJsonMap(json).image_ids).map(picture)]);
     } else if (method === 'POST') {
-      // Pictures stay as they are: a list of them says only what stands at each.
+      // Saving the list of pictures only changes their captions.
       const sent = images();
       setImages(before.map((one, place) => ({ ...one, caption: sent[place]?.caption ?? one.caption })));
     }

@@ -4,7 +4,7 @@ import { type Changes, layOver, noChanges } from './card-changes.ts';
 /** Whose changes they are: the card's head, what its link says when it is shared, or a block by its id. */
 export type CardPart = 'header' | 'share' | number;
 
-/** Changes of the card in one state, such as waiting or under way. Reading it in a view follows it. */
+/** Changes to the card in one state, such as waiting or being sent. Views that call `of` follow them. */
 export class ChangeLayer {
   readonly #parts = signal<ReadonlyMap<CardPart, Changes>>(new Map());
   readonly parts: ReadonlySignal<ReadonlyMap<CardPart, Changes>> = this.#parts;
@@ -31,12 +31,12 @@ export class ChangeLayer {
     return changes;
   }
 
-  /** Newer ones count. */
+  /** Where both have a value, `newer` wins. */
   add(part: CardPart, newer: Changes): void {
     this.set(part, layOver(this.peek(part), newer));
   }
 
-  /** What is there counts. */
+  /** Where both have a value, the present one wins. */
   addBelow(part: CardPart, older: Changes): void {
     this.set(part, layOver(older, this.peek(part)));
   }

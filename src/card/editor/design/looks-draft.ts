@@ -16,7 +16,7 @@ export const filmKeys: Readonly<Record<FilmSlot, string>> = {
 export class LooksDraft {
   readonly #values = signal<JsonObject>({});
   readonly values: ReadonlySignal<JsonObject> = this.#values;
-  /** Films that were chosen and not sent: after joining nobody has to look for them again. */
+  /** Chosen films that aren't uploaded yet: after becoming a member the user needn't pick them again. */
   readonly #films = new Map<FilmSlot, File>();
   readonly hasMemberLooks = computed(() => Object.keys(this.toSave).length > 0);
 

@@ -18,7 +18,7 @@ interface EditorBlockRowProps {
   readonly state: CardEditorState;
   readonly preview: EditorPreview;
   readonly id: number;
-  /** As a page of the card draws it; else the row draws the block by itself. */
+  /** The block as the card's page has drawn it. Without it the row draws the block itself. */
   readonly view?: ComponentChildren;
   readonly onTap: (id: number) => void;
 }
@@ -68,7 +68,7 @@ export function EditorBlockRow({ state, preview, id, view, onTap }: EditorBlockR
   );
 }
 
-/** One and the same element as long as the block is the same: what lies around it does not draw it again. */
+/** Memoised: the block redraws when it changes itself, not when its row does. */
 function BlockPreview({ card, row: { shown } }: { card: CardView; row: PreviewRow }) {
   return useMemo(() => <CardBlockView card={card} block={new CardBlock(shown)} isEdited />, [card, shown]);
 }
@@ -96,7 +96,6 @@ const PageBreak = ({ colour }: { colour: string }) => (
   </p>
 );
 
-/** What is the matter with a block. */
 export const BlockStatusPill = ({ text }: { text: string }) => (
   <span class={css.pill} style={interTextStyle(11, { weight: 800, colour: '#24212A', lineHeight: 1.4 })}>
     {text}

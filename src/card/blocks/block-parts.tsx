@@ -14,7 +14,7 @@ export interface CardBlockProps {
   /** Of a long block a page shows these entries alone; without `to` all from there on. */
   readonly from?: number;
   readonly to?: number;
-  /** In its owner's editor, where a tap doesn't lead to what it promises. */
+  /** The block stands in its owner's editor, where a tap opens its form and not its link. */
   readonly isEdited?: boolean;
 }
 

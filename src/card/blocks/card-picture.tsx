@@ -12,7 +12,7 @@ interface CardPictureProps {
   readonly isUnavailable?: boolean;
 }
 
-/** A picture in a block. Fills its place, and is loaded when that comes near. */
+/** A picture in a block. Fills its parent, and loads shortly before it scrolls into sight. */
 export function CardPicture({ link, isUnavailable }: CardPictureProps) {
   if (isUnavailable) {
     return <span class={css.unavailable}>这张图已不可用</span>;

@@ -47,7 +47,7 @@ export function copyFromCard({ deps }: AppScope, text: string, message?: string)
   if (text) void copyTextWithSnack(deps.clipboard, text, message);
 }
 
-/** Follows the card's owner, or no more. */
+/** Follows the card's owner, or ends that. */
 export async function followCardOwner(app: AppScope, card: CardView): Promise<void> {
   const { api, requireSignedIn, handleApiErrorWithRecovery } = app;
   const tellFailure: typeof handleApiErrorWithRecovery = async (error, options) => {

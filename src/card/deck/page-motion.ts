@@ -1,10 +1,10 @@
 import { cubicCurve } from './cubic-curve.ts';
 import type { DeckState } from './deck-state.ts';
 
-/** Where a page stands in the deck; `shade` is how dark it is, 0 to 1. */
+/** Where a page stands in the deck, also during a turn. */
 export interface PagePlace {
   readonly role: 'behind' | 'shown' | 'under' | 'moving';
-  /** How far it has been turned away, or the page above it. */
+  /** How far the page itself, or for `under` the one above it, has been turned away, 0 to 1. */
   readonly turned: number;
 }
 
@@ -13,7 +13,7 @@ export function placeOf(index: number, deck: DeckState): PagePlace {
   const direction = deck.direction.value;
   const current = deck.index.value;
   if (direction === 0) return { role: index === current ? 'shown' : 'behind', turned: 0 };
-  // Backwards the page before comes back the way it went.
+  // Backwards, the previous page returns the way it left.
   const moving = direction === 1 ? current : current - 1;
   if (index !== moving && index !== moving + 1) return { role: 'behind', turned: 0 };
   const progress = deck.progress.value;

@@ -51,7 +51,7 @@ export class CreatorCardApi {
     return new CardView(json, { source, follow });
   }
 
-  /** The contacts that stand in no card. */
+  /** The contacts that a card hides until a visitor taps them. */
   async fetchCardContacts(username: string): Promise<JsonObject[]> {
     const path = `/u/${encodeURIComponent(username)}/contacts`;
     return asJsonMapList((await this.#client.requestJson('GET', path)).items);
@@ -87,7 +87,7 @@ export class CreatorCardApi {
     return asJsonMap((await this.#client.requestJson('GET', '/api/app/v1/creator/home', { signal })).home);
   }
 
-  /** Who came in the last days. */
+  /** The statistics of the user's own card for the last `days` days. */
   fetchStats(days: number, signal?: AbortSignal): Promise<JsonObject> {
     const query = { days: String(days) };
     return this.#client.requestJson('GET', '/api/creator/stats', { query, signal });

@@ -7,7 +7,7 @@ const samples = import.meta.glob<string>('./films/*.webm', { query: '?inline', i
 const folder = '/media/films/';
 /** Where a stored film plays. */
 export const filmAddress = (name: string): string => `${folder}${name}`;
-/** The name that a film is stored under; another address reads as none. */
+/** The name that a film is stored under; empty for any other address. */
 export const filmOf = (address: string): string =>
   address.startsWith(folder) ? address.slice(folder.length) : '';
 /** A few seconds of drawn waves. */

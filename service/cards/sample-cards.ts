@@ -268,7 +268,7 @@ const polaroid = (): SavedCard =>
     ],
   );
 
-/** Blocks that only their owner sees, or sees otherwise: hidden, looked at, refused, leading nowhere good. */
+/** Blocks that only their owner sees: hidden, under review, rejected, and with a blocked link. */
 const unseen = (): NewBlock[] => [
   block('text', { text: '先藏起来，下周再发。' }, { enabled: false }),
   block('image', { caption: '还在审核' }, { pictures: [{ ...work(5), reviewedAt: Date.UTC(2100, 0) }] }),

@@ -2,16 +2,16 @@ import { asJsonMapList } from '../../src/values/json.ts';
 import type { Json } from '../core/area.ts';
 import { trimmed } from '../core/values.ts';
 
-/** Others see an uploaded picture once it has been looked at. */
+/** Others see an uploaded picture only after its review. */
 interface Reviewed {
-  /** When that is done, in milliseconds. */
+  /** When the review ends, in milliseconds. */
   readonly reviewedAt?: number;
   readonly isRejected?: boolean;
 }
 
-/** One of the owner's works, a file that was uploaded for the card, or the sign of a platform. */
+/** One of the owner's works, a file that was uploaded for the card, or the icon of a platform. */
 export type CardPicture = Reviewed & {
-  /** Stays with it when others before it go. */
+  /** Stays the same when pictures before this one are deleted. */
   id?: string;
 } & ({ readonly image_id: string } | { readonly file: string } | { readonly platform: string });
 

@@ -101,7 +101,7 @@ test('a layout brings its own background, and the former one can be taken back',
     effective_theme: 'kraft',
   });
   const back = { background_type: 'gradient', background_theme: 'night', text_color: '#F8FAFC' };
-  // Nothing may move over it.
+  // An animated background would cover the former one.
   await send('POST', 'page', member, { motion_bg: '' });
   await send('POST', 'page', member, back);
   expect((await cardOf('xingye24')).theme).toMatchObject({ dark: true, text_color: '#F8FAFC' });
@@ -338,7 +338,7 @@ test('what has left a card with the membership is for its owner alone, also by i
     (await service.call('GET', `/u/xingye24/media/${block_id}`, { token })).status;
   service.pass(5);
   expect(await seenBy()).toBe(200);
-  // No session outlives it, so this test is the last.
+  // All sessions end with this jump in time, so this test is the last.
   service.clock.now = new Date('2030-01-01T10:00:00+08:00');
   const owner = (await service.signIn('13800138009')).access_token;
   expect([await seenBy(), await seenBy(owner)]).toEqual([404, 200]);

@@ -31,7 +31,7 @@ function oneOf<const T>(value: unknown, choices: readonly T[]): T {
 
 interface Change extends CardStyle {
   readonly body: Json;
-  /** Refuses a picture that may not open the card. */
+  /** Throws unless the work may be the card's intro. */
   readonly checkWork: (id: string) => void;
 }
 

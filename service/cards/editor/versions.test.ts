@@ -39,7 +39,7 @@ test('a version brings back the card as it was, and the present one stays', asyn
   const picture = await service.call('GET', shown!.config.images[0]!.image_url, { token });
   expect(picture.status).toBe(200);
 
-  // A list keeps the state that it finds.
+  // Listing the versions stores the present card as one.
   await send('POST', 'page', { headline: '又改了' });
   const replaced = await send('GET', 'page');
   const restore = (version = saved) =>

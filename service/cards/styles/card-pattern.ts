@@ -26,7 +26,7 @@ export interface CardPattern {
   readonly blocks: readonly Pick<SavedBlock, 'block_type' | 'config'>[];
 }
 
-/** Settings of blocks that are no content. */
+/** The settings of blocks that are a matter of style, not content. */
 const styleKeys = new Set(
   (
     'align autoplay bold border_shape border_style caption_pos cols columns corner display_mode divider fold ' +
@@ -101,12 +101,12 @@ function dress(blocks: readonly SavedBlock[], pattern: CardPattern): SavedBlock[
   }));
 }
 
-/** Visitors see something in them although nobody has put anything into them. */
+/** Types whose blocks show something without any input. */
 const fillsItself = new Set(['availability', 'works_wall']);
 
 /**
- * Puts a pattern onto a card and names what had to be replaced for want of a membership. `added`: the blocks that came
- * with earlier ones.
+ * Applies a pattern to a card. Gives the names of the looks that were replaced because the user is no member.
+ * `added`: the ids of blocks that came with earlier patterns.
  */
 export function wear(
   card: SavedCard,
@@ -144,7 +144,10 @@ function isUntouched({ block_type, config, content, pictures }: SavedBlock): boo
   return isBare && isDeepStrictEqual(wordsOf(config), wordsOf(kindOf(block_type)?.config));
 }
 
-/** What was added since stays below the block that it stands under, or at the end; `back` goes where it was. */
+/**
+ * Blocks added since stay below the block above them, or at the end; those in `back` return to their old
+ * places.
+ */
 function inFormerOrder(
   blocks: readonly SavedBlock[],
   former: readonly SavedBlock[],
@@ -164,13 +167,13 @@ function inFormerOrder(
 /** A card before a style was put on it. */
 export interface CardBefore {
   readonly card: CardSnapshot;
-  /** The blocks that came with the style; nothing where it has left the order alone. */
+  /** The ids of blocks that came with the style; `undefined` when only the appearance was changed. */
   added?: readonly number[];
-  /** Those that went with it: empty frames of an earlier one. */
+  /** The ids of blocks that were removed with it: empty ones from an earlier style. */
   readonly gone?: readonly number[];
 }
 
-/** Takes a style off again: the card looks as it did before, and says, shows and hides what it does now. */
+/** Undoes a style: the former looks return, while texts, pictures and hidden blocks stay as they are now. */
 export function takeOff(card: SavedCard, { card: before, added, gone = [] }: CardBefore): void {
   card.page = { ...card.page, ...structuredClone(lookOf(before.page)) };
   card.looks = { ...card.looks, motion_bg: before.looks.motion_bg };

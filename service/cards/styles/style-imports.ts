@@ -17,9 +17,9 @@ import {
 
 interface Imports {
   lastId: number;
-  /** Before the last style. */
+  /** The card before the last style. */
   backup?: CardBefore & { readonly id: number };
-  /** Before the first one, and how many have come since. */
+  /** The card before the first style, and how many styles have been applied since. */
   original?: CardBefore & { count: number };
 }
 
@@ -39,7 +39,7 @@ export class StyleImports {
     return this.#context.store.section('card-styles', () => ({}));
   }
 
-  /** Gives the cards that have gone. */
+  /** Deletes the stored cards of users who have left, and returns them. */
   forget(hasLeft: HasLeft): CardSnapshot[] {
     const left = dropUsers(this.#all, hasLeft).flatMap(({ backup, original }) => [backup, original]);
     return left.flatMap((one) => one?.card ?? []);
@@ -51,7 +51,7 @@ export class StyleImports {
     return all[userId];
   }
 
-  /** Only for looks that come back with it. */
+  /** Whether restoring this card would bring back looks that the user may only have as a member. */
   #needsMembership(userId: number, { page, looks }: CardSnapshot): boolean {
     const pattern = { page: lookOf(page), motion: looks.motion_bg, blocks: [] };
     return !this.#desk.members.isMember(userId) && memberItemsOf(pattern).appearance.length > 0;
@@ -60,7 +60,7 @@ export class StyleImports {
   describe(userId: number) {
     const { backup, original } = this.#of(userId);
     return {
-      // Whose answer was lost finds the import here.
+      // After a lost reply the app finds the id of the import here.
       backup: { available: backup !== undefined, import_id: backup?.id ?? 0 },
       original: {
         available: original !== undefined,
@@ -82,7 +82,7 @@ export class StyleImports {
     const [before, { lastId }] = [snapshotOf(card), card];
     history.keepPresent(userId, 'style');
     const downgraded = wear(card, pattern, mode, members.isMember(userId), this.addedTo(userId));
-    // Put on again after a lost answer it changes nothing, and the way back still leads to the card before.
+    // Applied again after a lost reply, a style changes nothing: the backup must stay the card before it.
     if (!imports.backup || !isDeepStrictEqual(snapshotOf(card), before)) {
       const ids = card.blocks.map(({ block_id }) => block_id).filter((id) => id > lastId);
       const added = mode === 'structure' ? ids : undefined;

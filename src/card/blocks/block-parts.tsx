@@ -53,7 +53,7 @@ interface LeadsToProps {
   readonly children: ComponentChildren;
 }
 
-/** Something that opens an address as a whole. */
+/** A button around its content, which opens an address. */
 export function LeadsTo({ address, label, children, ...look }: LeadsToProps) {
   const app = useAppScope();
   if (!address) return <div {...look}>{children}</div>;

@@ -80,7 +80,7 @@ interface CardPillListProps {
   readonly texts: readonly string[];
   readonly theme: CardTheme;
   readonly align: Align;
-  /** White, unless given. */
+  /** The colour of the pills; white by default. */
   readonly colour?: string;
 }
 

@@ -10,7 +10,7 @@ import {
 } from '../model/read-card.ts';
 import { cubicCurve } from './cubic-curve.ts';
 
-/** Calls back before each drawing with its time, until it is told to stop. */
+/** Calls `draw` with the time of each animation frame. Returns what ends that. */
 export type EachFrame = (draw: (time: number) => void) => () => void;
 
 /** 1 to the next page, -1 to the one before, 0 while none turns. */

@@ -8,7 +8,7 @@ export interface PagePlace {
   readonly turned: number;
 }
 
-/** What a page of the deck has to do with the turn that is under way. */
+/** The part of a page in the present turn. */
 export function placeOf(index: number, deck: DeckState): PagePlace {
   const direction = deck.direction.value;
   const current = deck.index.value;
@@ -21,8 +21,8 @@ export function placeOf(index: number, deck: DeckState): PagePlace {
 }
 
 /**
- * Depth for what turns about an upright edge. `perspective()` would bring the free edge nearer where this lets
- * it go back.
+ * Perspective for pages that turn about a vertical edge. The free edge moves away from the viewer; with
+ * `perspective()` it would come nearer.
  */
 export const cardPerspective = 'matrix3d(1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0.0012, 0, 0, 0, 1)';
 

@@ -42,7 +42,7 @@ export async function loadForms(): Promise<void> {
   }
 }
 
-/** What the editor's screen leads to. All of it lies over the card in sheets. */
+/** Opens the editor's sheets over the card, and does what the user chooses there. */
 export class CardEditorActions {
   readonly #app: AppScope;
   readonly #state: CardEditorState;

@@ -8,7 +8,7 @@ import { openService } from './test-card.ts';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** An editor on a line where each answer takes its time, and many requests or their answers are lost. */
+/** An editor on a slow network that loses many requests and replies. */
 async function openOnBadLine(roll: () => number) {
   let isBad = false;
   const { open, config, phone } = await openService();

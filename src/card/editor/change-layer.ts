@@ -1,7 +1,9 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import { type Changes, layOver, noChanges } from './card-changes.ts';
 
-/** Whose changes they are: the card's head, what its link says when it is shared, or a block by its id. */
+/**
+ * A part of the card that is saved by itself: its header, the texts of its shared link, or a block by its id.
+ */
 export type CardPart = 'header' | 'share' | number;
 
 /** Changes to the card in one state, such as waiting or being sent. Views that call `of` follow them. */
@@ -24,7 +26,7 @@ export class ChangeLayer {
     this.#parts.value = next;
   }
 
-  /** Takes all changes of a part out. */
+  /** Removes the changes of a part, and returns them. */
   take(part: CardPart): Changes {
     const changes = this.peek(part);
     this.set(part, noChanges);

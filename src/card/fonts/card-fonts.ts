@@ -80,7 +80,8 @@ export class CardFonts {
     const { sha256 } = wanted.slice;
     for (let known = this.#slices.get(sha256); known; known = this.#slices.get(sha256)) {
       await known;
-      // The card that was loading it may have closed.
+      // Failed slices are removed, for example when the card that was loading them has closed: then load it
+      // here.
       if (this.#slices.get(sha256) === known) return;
     }
     const loading = this.#load(files, wanted).catch(() => void this.#slices.delete(sha256));

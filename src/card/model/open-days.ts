@@ -13,10 +13,10 @@ const states = new Map<string, DayState>([
   ['rest', { name: '休息', colour: '#B8B3C2' }],
 ]);
 
-/** What a day of a card's months says; nothing for one without a state. */
+/** The booking state of a day; `undefined` for one without. */
 export const dayStateOf = ({ key }: JsonObject): DayState | undefined => states.get(textOrEmpty(key));
 
-/** The states that somebody sees in these months. */
+/** The booking states that occur in these months. */
 export function statesIn(months: readonly JsonObject[]): DayState[] {
   const seen = new Set(months.flatMap(({ cells }) => asJsonMapList(cells).map(dayStateOf)));
   return [...states.values()].filter((state) => seen.has(state));

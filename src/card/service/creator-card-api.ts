@@ -11,7 +11,7 @@ import {
 import { type CardSource, CardView } from '../model/card-view.ts';
 import { cardOwnerUsername, cardStatsEnabled, creatorPageOwnerId, isCardOwner } from '../model/read-card.ts';
 
-/** Which card is asked for; the code counts before the name. */
+/** Which card to load. With a code, `username` is ignored. */
 export interface CardAddress {
   /** The owner's name or user id. */
   readonly username: string;
@@ -93,7 +93,7 @@ export class CreatorCardApi {
     return this.#client.requestJson('GET', '/api/creator/stats', { query, signal });
   }
 
-  /** Counts a visit, or a tap on a block. Nobody waits for it, and a failure is nobody's concern. */
+  /** Counts a visit, or a tap on a block. It isn't awaited, and failures are ignored. */
   recordHit(card: CardView, event: 'view' | 'click', blockId = 0): void {
     const username = cardOwnerUsername(card);
     if (!cardStatsEnabled(card) || isCardOwner(card) || username === '') return;

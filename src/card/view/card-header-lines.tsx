@@ -52,7 +52,7 @@ export function CardNameLine({ card }: { card: CardView }) {
 interface HeaderTextProps {
   readonly card: CardView;
   readonly size: number;
-  /** In the card's full colour, and bold. */
+  /** With it the text has the card's full colour, without it the faded one. */
   readonly weight?: number;
   readonly children: ComponentChildren;
   readonly testId?: string;

@@ -33,7 +33,7 @@ export class CardPageState extends ScreenState {
   readonly #api: CreatorCardApi;
   readonly #address: CardAddress;
   readonly #card = signal<CardView | undefined>(undefined);
-  /** Neither card nor failure: it loads. */
+  /** As long as there is neither a card nor a failure, the card is loading. */
   readonly card: ReadonlySignal<CardView | undefined> = this.#card;
   readonly #failure = signal<CardFailure | undefined>(undefined);
   readonly failure: ReadonlySignal<CardFailure | undefined> = this.#failure;

@@ -15,7 +15,7 @@ import css from './drawn-card.module.css';
 // Loaded only for cards with pages.
 const CardDeck = lazyView(() => import('../deck/card-deck.tsx').then((module) => module.CardDeck));
 
-/** The code that a card with pages is drawn with. */
+/** Loads the code that draws a card with pages. */
 export const loadCardPages = (card: CardView) =>
   Promise.all([CardDeck.preload(), lookPageOf(card).preload()]);
 

@@ -182,7 +182,9 @@ export class BlockEditorState extends ScreenState {
     return images.length === count && isSameValue(captions(images), captions(asJsonMapList(saved)));
   }
 
-  /** Pictures keep their addresses when others take their places. */
+  /**
+   * The addresses of pictures stay while other pictures take their places: cached ones have to load again.
+   */
   #showReplaced(): void {
     showReplaced(this.mediaPath);
     for (const place of this.rows('images').keys()) showReplaced(`${this.mediaPath}/${place}`);

@@ -38,7 +38,7 @@ export class WorksPickerState extends ScreenState {
     return this.list.load(undefined);
   }
 
-  /** After a failure: the page that is missing. */
+  /** After a failure: loads the page that is missing. */
   retry(): Promise<void> {
     return this.list.items.peek() ? this.list.loadMore(true) : this.load();
   }

@@ -12,7 +12,7 @@ export const filmKeys: Readonly<Record<FilmSlot, string>> = {
   background: 'motion_bg',
 };
 
-/** Looks for members that somebody tries on without being one. They last as long as the editor is open. */
+/** Looks for members that a user without a membership tries out. They last as long as the editor is open. */
 export class LooksDraft {
   readonly #values = signal<JsonObject>({});
   readonly values: ReadonlySignal<JsonObject> = this.#values;

@@ -40,7 +40,7 @@ export class LooksEditorState extends PageState<LooksOptions> {
 
   readonly page = computed(() => asJsonMap(this.editor.data.value?.page));
   readonly pageStyle = computed(() => asJsonMap(this.page.value.page_style));
-  /** The saved looks, with those that are tried on or on their way. */
+  /** The saved looks, overlaid with those that are being tried out or saved. */
   readonly looks = computed<JsonObject>(() => ({
     ...this.editor.data.value?.looks,
     ...this.draft.values.value,
@@ -90,7 +90,7 @@ export class LooksEditorState extends PageState<LooksOptions> {
     this.#segment.value = segment;
   }
 
-  /** Saves a choice, or only tries it on: without a membership some looks can't be saved. */
+  /** Saves a choice. Without a membership, looks for members are only tried out in the editor. */
   async applyLooksChange(change: JsonObject): Promise<void> {
     if (this.isMemberOnlyChange(change)) {
       this.draft.put(change);

@@ -13,7 +13,7 @@ export interface Appearance {
   readonly id: string;
   /** The row as its owner typed it. A remark beside the day, as in "1月30日（取消）", is moved to the event. */
   readonly item: Json;
-  /** Empty when the words name no day. */
+  /** Empty when the typed date names no day. */
   readonly day: string;
   readonly lastDay: string;
   /** The start in a calendar, where midnight ("晚12点") belongs to the next day. */
@@ -60,7 +60,7 @@ export const appearancesOf = ({ block_id, config, days = [] }: SavedBlock): Appe
       return { id: `${block_id}-${index}`, item, day, lastDay, begins: { day: addDays(day, later), time } };
     });
 
-/** All that visitors can take over into a calendar. */
+/** All appearances with a date, which visitors can add to a calendar. */
 export const datedAppearances = (card: SavedCard) =>
   visibleBlocks(card)
     .filter(({ block_type }) => block_type === 'schedule')

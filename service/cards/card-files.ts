@@ -9,7 +9,7 @@ import { type Ground, groundOf } from './grounds.ts';
 import type { CardPicture } from './saved-card.ts';
 
 export interface PictureTraits extends Ground {
-  /** Its width by its height. */
+  /** Its width divided by its height. */
   readonly ratio: number;
 }
 
@@ -110,7 +110,7 @@ export class CardFiles {
     this.#context.store.removeFile(name);
   }
 
-  /** The picture's width by its height; nothing for one that can't be shown. */
+  /** The picture's width divided by its height; `undefined` for one that can't be shown. */
   ratioOf(picture: CardPicture): number | undefined {
     const size = this.workOf(picture)?.picture;
     return size ? size.width / size.height : this.#traits[nameOf(picture)]?.ratio;

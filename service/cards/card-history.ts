@@ -111,7 +111,7 @@ export class CardHistory {
     data.versions = data.versions.filter((one) => one !== version);
   }
 
-  /** A version as a card whose blocks have ids that lead back to it. */
+  /** A version as a card. The ids of its blocks tell which version they belong to. */
   cardOf(userId: number, { id, card }: Version): SavedCard {
     const saved = cardWith(this.#book.of(userId), card);
     const blocks = saved.blocks.map((block) => ({

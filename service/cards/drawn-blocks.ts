@@ -219,7 +219,7 @@ export function drawPhoto(read: Photo | undefined, width: number, height: number
 interface GridLook {
   readonly columns: number;
   readonly gap: number;
-  /** The height of a cell by its width. */
+  /** The height of a cell divided by its width. */
   readonly shape?: number;
   readonly radius: number;
   /** The colour of captions; without it none are drawn. */

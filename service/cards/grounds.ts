@@ -50,7 +50,7 @@ function greyOf(colour: string): number {
   return 0.3 * red + 0.59 * green + 0.11 * blue;
 }
 
-/** The same for a gradient, under texts of a colour that its owner may have chosen. */
+/** Judges a gradient. The owner may have chosen the colour of the texts on it. */
 export function groundOfGradient({ stops }: Json, textColour: string): Ground {
   const places = asJsonMapList(stops)
     .map(({ color, pos }) => ({ grey: greyOf(textOrEmpty(color)), at: jsonDoubleOrNull(pos) ?? 0 }))

@@ -22,7 +22,7 @@ export interface Row {
 export interface Section {
   readonly rows: readonly Row[];
   readonly isBoxed?: boolean;
-  /** It says what follows, and never stands alone at the foot of a picture. */
+  /** A heading: it stands in the same picture as what follows, never alone at the end of one. */
   readonly isHeading?: boolean;
 }
 
@@ -38,7 +38,7 @@ const moved = ({ height, elements, photos = [] }: Row, x: number, y: number): Ro
 
 export const space = (height: number): Row => ({ height, elements: [] });
 
-/** Rows over each other, each at its place from the left. */
+/** Several rows as one, at the same height, each with its distance from the left. */
 export function overlaid(...rows: readonly (readonly [x: number, row: Row])[]): Row {
   const placed = rows.map(([x, row]) => moved(row, x, 0));
   return {

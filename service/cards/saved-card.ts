@@ -31,7 +31,7 @@ export interface SavedBlock {
   days?: readonly RowDays[];
 }
 
-/** The first and the last day of an appearance; both empty when nobody can tell. */
+/** The first and the last day of an appearance; both empty when the typed date names no day. */
 export type RowDays = readonly [first: string, last: string];
 
 export interface CardBackground {
@@ -106,7 +106,7 @@ export const visibleBlocks = (card: SavedCard): SavedBlock[] => card.blocks.filt
 
 export const isFilledIn = (item: Json): boolean => Object.values(item).some((value) => trimmed(value) !== '');
 
-/** The rows of a list, without those that nobody has filled in yet, and without blanks that would leave a gap. */
+/** The rows of a list that have been filled in, with their texts trimmed. */
 export const itemsOf = ({ config }: SavedBlock): Json[] =>
   asJsonMapList(config.items)
     .filter(isFilledIn)
@@ -125,7 +125,7 @@ export const pictureTextsOf = ({ config, pictures }: SavedBlock): Json[] => {
 export const blockById = (card: SavedCard, id: unknown): SavedBlock | undefined =>
   card.blocks.find(({ block_id }) => block_id === id);
 
-/** The entries of all visible blocks of one type, each with an id that no other has. */
+/** The entries of all visible blocks of one type, each with a unique id. */
 export const entriesOf = (card: SavedCard, type: string) =>
   visibleBlocks(card)
     .filter(({ block_type }) => block_type === type)

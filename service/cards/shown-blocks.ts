@@ -27,11 +27,11 @@ export interface CardSources {
   /** The works in one of the owner's queues. */
   readonly worksInQueue: (id: number) => readonly Work[];
   readonly isAvailable: (picture: CardPicture) => boolean;
-  /** Its width by its height, where that is known. */
+  /** The picture's width divided by its height, if that is known. */
   readonly ratioOf: (picture: CardPicture) => number | undefined;
-  /** Whether the caller may see it already. */
+  /** Whether the caller may see the picture: visitors have to wait for its review. */
   readonly isOpen: (picture: CardPicture) => boolean;
-  /** Days with a state, as the ledger has them. */
+  /** The booking states of days, from the owner's ledger. */
   readonly openDays: (first: string, last: string) => ReadonlyMap<string, number>;
 }
 

@@ -69,7 +69,7 @@ export class CardDesk {
     this.queues = new QueueBook(context);
   }
 
-  /** The card, unless its owner has closed it to everybody else. */
+  /** The card. Throws when it is paused and the caller isn't its owner. */
   open(owner: Account, userId: number): SavedCard {
     const card = this.book.of(owner.id);
     if (card.page.visibility === 'paused' && owner.id !== userId) {

@@ -116,7 +116,7 @@ test('a block is what visitors see of it, under one id', async () => {
     items,
     open_first: true,
   });
-  // A row that is still empty waits in the editor.
+  // Only the editor shows the empty row.
   const shown = { items: [{ q: '问', a: '答' }], open_first: true };
   expect(app_blocks.find((block) => block.id === id)?.config).toEqual(shown);
   expect(seen.blocks.find((block) => block.id === id)?.config).toEqual(shown);
@@ -305,7 +305,7 @@ test('whoever has published no works has pictures of the card on its cover, once
   const [address] = await cover();
   const statusOf = async () => (await service.call('GET', address!)).status;
   expect(await statusOf()).toBe(200);
-  // Whoever has kept the address doesn't see what was hidden since.
+  // The same address shows nothing once the block is hidden.
   const id = /\d+(?=\/[^/]+$)/.exec(address!)?.[0];
   await send('POST', `blocks/${id}`, token, { enabled: false });
   expect(await statusOf()).toBe(404);

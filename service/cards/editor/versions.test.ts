@@ -46,7 +46,7 @@ test('a version brings back the card as it was, and the present one stays', asyn
     send('POST', `versions/${version?.version_id}/restore`, { confirm: true });
   expect((await restore()).message).toBe('已恢复到 2026-11-14 10:00 的版本');
   const after = await send('GET', 'page');
-  // Bringing back an old look opens no card that was closed since.
+  // Restoring an old version doesn't open a card that was paused since.
   expect(after).toEqual({ ...before, page: { ...(before.page as Json), visibility: 'paused' } });
   expect(await current()).toMatchObject([{ note: '改之前' }]);
   const { items } = await list();

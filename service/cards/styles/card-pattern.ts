@@ -16,7 +16,9 @@ import { arrange, isAlike, placesIn } from './arrange-blocks.ts';
 
 export type ApplyMode = 'appearance' | 'structure';
 
-/** What one card can take over from another: how it looks, and nothing that it says or shows. */
+/**
+ * The style of a card, which others can take over: its look and kinds of blocks, without texts and pictures.
+ */
 export interface CardPattern {
   readonly page: Pick<
     CardPageSettings,
@@ -37,7 +39,7 @@ const styleKeys = new Set(
 export const styleOf = (config: Json): Json =>
   Object.fromEntries(Object.entries(config).filter(([key]) => styleKeys.has(key)));
 
-/** How a card looks, out of all its settings. */
+/** Picks those of a card's settings that belong to its look. */
 export const lookOf = ({
   layout,
   background,
@@ -68,7 +70,7 @@ export function patternOf(card: SavedCard): CardPattern {
   });
 }
 
-/** The pattern with free looks where it has such for members, and what that replaces. */
+/** The pattern with free looks in place of those for members, and the names of the replaced ones. */
 function freePattern(pattern: CardPattern): { pattern: CardPattern; replaced: readonly string[] } {
   const { page, looks } = structuredClone(emptyCard());
   const style = {
@@ -84,7 +86,7 @@ const memberBlocksOf = ({ blocks }: CardPattern): string[] =>
     kind?.member ? [`版块：${kind.label}`] : [],
   );
 
-/** What those without a membership don't get of it. */
+/** The looks and blocks of a pattern that only members get. */
 export const memberItemsOf = (pattern: CardPattern): Record<ApplyMode, readonly string[]> => {
   const { replaced } = freePattern(pattern);
   return { appearance: replaced, structure: [...replaced, ...memberBlocksOf(pattern)] };
@@ -92,7 +94,7 @@ export const memberItemsOf = (pattern: CardPattern): Record<ApplyMode, readonly 
 
 type PatternBlock = CardPattern['blocks'][number];
 
-/** The blocks with the settings of their counterparts. */
+/** The blocks with the style settings of their counterparts in the pattern. */
 function dress(blocks: readonly SavedBlock[], pattern: CardPattern): SavedBlock[] {
   const { take } = placesIn(pattern.blocks);
   return blocks.map((block) => ({

@@ -70,7 +70,7 @@ export class StyleImports {
     };
   }
 
-  /** The blocks that have come with styles. */
+  /** The ids of the blocks that were added by styles. */
   addedTo(userId: number): readonly number[] {
     return this.#of(userId).original?.added ?? [];
   }

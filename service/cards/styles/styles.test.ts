@@ -88,7 +88,7 @@ test.each(['undo', 'restore-backup', 'restore-original'])(
     const { import_id } = backup;
     expect((await send('POST', `style-share/${way}`, member, { import_id })).ok).toBe(true);
     expect(await open(member)).toEqual(before);
-    // Sent again after a lost answer, an undo has been done; a restore tells that nothing is left to do.
+    // A retry after a lost reply: to undo again succeeds, to restore again is refused.
     expect((await send('POST', `style-share/${way}`, member, { import_id })).ok).toBe(way === 'undo');
     expect(await open(member)).toEqual(before);
     expect(await stateOf(member)).toMatchObject({

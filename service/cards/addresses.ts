@@ -58,10 +58,7 @@ const account = new RegExp(
   'i',
 );
 
-/**
- * The account name on a platform without web addresses. It may stand in either field, after a label as
- * "微信号：".
- */
+/** The account's name on a platform without web addresses. A label such as "微信号：" is left out. */
 export function contactOf({ url, account: name }: Json): string {
   const typed = trimmed(name) || trimmed(url);
   return account.exec(narrow(typed))?.[1] ?? typed;

@@ -77,9 +77,7 @@ export const blockKinds: Readonly<Record<string, BlockKind>> = {
 export const kindOf = (type: string): BlockKind | undefined =>
   Object.hasOwn(blockKinds, type) ? blockKinds[type] : undefined;
 
-/**
- * Only members can add such blocks. When the membership ends the blocks stay, but visitors don't see them.
- */
+/** Only members can add such blocks. When the membership ends they stay, but visitors don't see them. */
 export const isForMembers = (type: string): boolean => kindOf(type)?.member === true;
 
 /** Types with exactly one picture: their blocks are created together with it. */

@@ -16,10 +16,7 @@ export interface PictureTraits extends Ground {
 /** The sizes of a work's picture. A file that was uploaded for the card has only one. */
 export type CardPictureSize = 'standard' | 'high';
 
-/**
- * The stored data that name pictures: cards, their earlier versions, and the states before a style was
- * applied.
- */
+/** The stored data that name pictures: cards, earlier versions, and cards before a style was applied. */
 const sections = ['cards', 'card-versions', 'card-styles'];
 
 function picturesIn(value: unknown, key = ''): CardPicture[] {
@@ -31,9 +28,7 @@ function picturesIn(value: unknown, key = ''): CardPicture[] {
   return Object.entries(value).flatMap(([name, one]) => picturesIn(one, name));
 }
 
-/**
- * Brightness is read from the part that a phone shows, in a size that still has the lit windows of a night.
- */
+/** Brightness is read from the part that a phone shows, fine enough for the lit windows of a night. */
 const seen = { width: 100, height: 200, fit: 'cover' } as const;
 
 export async function readTraits(source: Uint8Array | string): Promise<PictureTraits> {
@@ -122,8 +117,6 @@ export class CardFiles {
   }
 }
 
-/**
- * The key for what was read from a picture. It stays when a work is rotated: its brightness doesn't change.
- */
+/** The key for what was read from a picture. It stays when a work is rotated, as its brightness does. */
 const nameOf = (picture: CardPicture): string =>
   'file' in picture ? picture.file : 'image_id' in picture ? picture.image_id : '';

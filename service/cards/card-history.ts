@@ -23,9 +23,7 @@ export const versionKinds = { manual: '手动保存', auto: '自动保存', styl
 
 /** Of the versions that the service stores by itself, only the newest stay. */
 const mostAutomatic = 10;
-/**
- * Blocks of a version get ids in a range of its own, by which requests for their pictures find the version.
- */
+/** Blocks of a version get ids in a range of its own: by them, requests for pictures find the version. */
 const idsPerVersion = 1_000_000;
 
 export function snapshotOf({ page, looks, blocks }: SavedCard): CardSnapshot {

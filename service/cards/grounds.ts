@@ -5,9 +5,7 @@ import type { Json } from '../core/area.ts';
 export interface Ground {
   /** The background is dark, so texts on it are light. */
   readonly isDark: boolean;
-  /**
-   * The opacity, 0 to 1, of the plain colour over the background that texts need to be readable everywhere.
-   */
+  /** The opacity, 0 to 1, of the veil over the background that keeps texts readable everywhere. */
   readonly veil: number;
 }
 
@@ -35,9 +33,7 @@ const meanOf = (greys: Uint8Array): number => greys.reduce((sum, grey) => sum + 
 /** Judges a background by the grey values of its pixels. */
 export function groundOf(greys: Uint8Array, isDark = meanOf(greys) < darkest): Ground {
   const sorted = greys.toSorted();
-  /**
-   * The grey at a share of all pixels. The extreme ones don't count: texts stay readable over small spots.
-   */
+  /** The grey at a share of all pixels. Extremes don't count: texts stay readable over small spots. */
   const at = (share: number) => sorted[Math.floor((sorted.length - 1) * share)]!;
   const needed = isDark ? 1 - lightest / at(0.98) : 1 - (255 - darkest) / (255 - at(0.02));
   return { isDark, veil: Math.min(Math.max(needed, 0), mostVeil) };

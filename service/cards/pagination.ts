@@ -65,8 +65,7 @@ function onCover(blocks: readonly ShownBlock[], layout: string, look: PageLook):
       taken.push(block);
       left -= height;
     } else if (layout === 'ticket') {
-      // A ticket takes the card's first blocks, in their order. The other looks pick links from the whole
-      // card.
+      // A ticket takes the card's first blocks in order. The other looks pick links from the whole card.
       break;
     }
   }

@@ -60,9 +60,7 @@ export function hiddenContactOf({
 
 const mediaPath = (owner: string, id: number) => `/u/${encodeURIComponent(owner)}/media/${id}`;
 
-/**
- * The address of one of several pictures. It stays valid when others are deleted, until its block is hidden.
- */
+/** The address of one of several pictures. It stays valid when others are deleted. */
 export const picturePath = (
   owner: string,
   { block_id, pictures }: SavedBlock,

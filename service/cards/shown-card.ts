@@ -153,10 +153,7 @@ export class CardDesk {
     };
   }
 
-  /**
-   * The card as others see it, even while it is paused. `picturesOf` gives the functions that read a block's
-   * pictures.
-   */
+  /** The card as others see it, even while it is paused, and the readers of its blocks' pictures. */
   describeForOthers(owner: Account) {
     const saved = this.book.of(owner.id);
     const sources = this.#sources(owner, nobody);

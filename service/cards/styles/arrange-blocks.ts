@@ -73,8 +73,7 @@ export function arrange(
     if (blocks.length > 0) units.push({ blocks, place });
   }
 
-  // Blocks that neither have a heading nor a place under one come first: further down they would get a
-  // foreign one.
+  // Blocks without a heading, and without a place under one, come first: others would give them theirs.
   const first = parts.findIndex(isHeading);
   const isAbove = ({ blocks, place }: (typeof units)[number]): boolean =>
     !isHeading(blocks[0]!) && (first < 0 || place < first || place === parts.length);

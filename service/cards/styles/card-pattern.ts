@@ -16,9 +16,7 @@ import { arrange, isAlike, placesIn } from './arrange-blocks.ts';
 
 export type ApplyMode = 'appearance' | 'structure';
 
-/**
- * The style of a card, which others can take over: its look and kinds of blocks, without texts and pictures.
- */
+/** A card's style, for others to take over: its look and kinds of blocks, without texts and pictures. */
 export interface CardPattern {
   readonly page: Pick<
     CardPageSettings,
@@ -146,10 +144,7 @@ function isUntouched({ block_type, config, content, pictures }: SavedBlock): boo
   return isBare && isDeepStrictEqual(wordsOf(config), wordsOf(kindOf(block_type)?.config));
 }
 
-/**
- * Blocks added since stay below the block above them, or at the end; those in `back` return to their old
- * places.
- */
+/** Blocks added since stay below the block above them, or at the end; `back` return to their old places. */
 function inFormerOrder(
   blocks: readonly SavedBlock[],
   former: readonly SavedBlock[],

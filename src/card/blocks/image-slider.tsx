@@ -76,10 +76,7 @@ function Slides({ images, everyMs, isNear, dotColour }: SlidesProps) {
 const pageOf = ({ scrollLeft, clientWidth }: HTMLElement): number =>
   clientWidth === 0 ? 0 : Math.round(scrollLeft / clientWidth);
 
-/**
- * Scrolls at once, so that a swipe starts from the new picture, and lets the pictures glide there for the
- * eye.
- */
+/** Scrolls at once, so that the next swipe starts from the new picture, and animates the way there. */
 function glideTo(scroller: HTMLElement, page: number): void {
   if (pageOf(scroller) === page) return;
   const from = scroller.scrollLeft;

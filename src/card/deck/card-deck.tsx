@@ -90,9 +90,7 @@ interface DeckPagesProps {
   readonly deck: DeckState;
 }
 
-/**
- * The visible page and its neighbours. Those are drawn while the deck rests, so that a turn starts at once.
- */
+/** The visible page, and its neighbours: drawn while the deck rests, so that a turn starts at once. */
 function DeckPages({ card, deck }: DeckPagesProps) {
   const [index, direction] = [deck.index.value, deck.direction.value];
   const [hasNeighbours, setNeighbours] = useState<number>();

@@ -3,9 +3,7 @@ import { leavesMoveToDeck, roomToScroll } from './inner-scrolling.ts';
 
 interface KeyMove {
   readonly step: 1 | -1;
-  /**
-   * The key scrolls a long page to its end before it turns it, each time by this share of the visible height.
-   */
+  /** The key first scrolls a long page to its end, each time by this share of the visible height. */
   readonly scrolls?: number;
 }
 

@@ -104,10 +104,7 @@ export class DeckState extends ScreenState {
     if (this.#direction.peek() !== 0 && !this.#arrive) await this.#settle(false);
   }
 
-  /**
-   * Ends a turn without animation, as the deck is out of sight. A page that was still being dragged goes
-   * back.
-   */
+  /** Ends a turn at once, as the deck is out of sight. A page that was still being dragged goes back. */
   rest(): void {
     if (this.#arrive) this.#arrive();
     else this.#end(false);

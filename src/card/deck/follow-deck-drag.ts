@@ -14,9 +14,7 @@ const slop = 8;
 export function followDeckDrag(box: HTMLElement, canvas: HTMLElement, deck: DeckState): () => void {
   const speed = new FingerSpeed();
   const along = ({ x, y }: Point) => (deck.isVertical ? y : x);
-  /**
-   * The finger or mouse button that is down. `last` is where it was last, `isOurs` whether it turns the page.
-   */
+  /** The finger or mouse button that is down, with its last place. `isOurs`: it turns the page. */
   let held: { readonly target: Element; last: Point; isOurs: boolean } | undefined;
 
   const begin = (target: Element, point: Point, time: number) => {

@@ -26,9 +26,7 @@ export type CardEditorApp = Pick<AppScope, 'api' | 'deps' | 'handleApiErrorWithR
 export interface ActionOptions<T> {
   /** The message after the action has succeeded. */
   readonly success?: string | (() => string);
-  /**
-   * For actions on the whole card, such as storing a version: they fail if typed changes can't be sent first.
-   */
+  /** For actions on the whole card, such as storing a version: they fail if typed changes can't be sent. */
   readonly needsAllWords?: boolean;
   readonly once?: Once<T>;
   /** The message when the action fails after the editor has closed. With it, `success` is shown then too. */
@@ -179,8 +177,7 @@ export class CardEditorState extends ScreenState {
     // While the user types on, more saves follow: the card reloads once, after the last.
     if (this.#isStale && this.saves.state.peek() !== 'saving') await this.reload();
     await this.#tell(outcome);
-    // The session has ended, so nothing more is saved. No other request may notice it for long: tell the
-    // user.
+    // The session has ended, so nothing more is saved. No other request may notice for long: tell the user.
     if (outcome.failure?.isSessionEnded) await this.#present(outcome.failure);
   }
 

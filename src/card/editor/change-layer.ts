@@ -1,9 +1,7 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import { type Changes, layOver, noChanges } from './card-changes.ts';
 
-/**
- * A part of the card that is saved by itself: its header, the texts of its shared link, or a block by its id.
- */
+/** A part of the card that is saved by itself: header, texts of the shared link, or a block by its id. */
 export type CardPart = 'header' | 'share' | number;
 
 /** Changes to the card in one state, such as waiting or being sent. Views that call `of` follow them. */

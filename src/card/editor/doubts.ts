@@ -88,8 +88,7 @@ export class Doubts {
     } catch (error) {
       if (!(error instanceof ApiError)) throw error;
       // The action may have replaced or deleted what the user now types into, so typed changes wait until
-      // that is known. If it wasn't done, the doubt is dropped: saved changes would look like the action's
-      // result.
+      // that is known. If it wasn't done, the doubt is dropped: saved changes would look like its result.
       if (onDone) {
         this.#saves.doubt(async () => {
           if (!(await lookAgain())) this.#open.delete(what);

@@ -3,10 +3,7 @@ import { testApp } from '../../test-app.ts';
 import { asJsonMap, asJsonMapList, asStringList, type JsonObject } from '../../values/json.ts';
 import { CardEditorState } from './card-editor-state.ts';
 
-/**
- * What happens to a save: `unheard` never arrives, `lost` is saved but its reply is lost, a promise delays
- * it.
- */
+/** What happens to a save: `unheard` never arrives, `lost` is saved but not answered, a promise delays it. */
 type Fault = 'lost' | 'unheard' | TestAnswer | Promise<unknown>;
 
 /** A service that keeps one card and trims what it is sent, and a phone with its editor. */

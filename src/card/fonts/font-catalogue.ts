@@ -31,9 +31,7 @@ function readRange(range: unknown): [number, number][] {
   return first === undefined || last === undefined ? [] : [[first, last]];
 }
 
-/**
- * `codePoints` must be sorted, for a fast search: a font has hundreds of slices with hundreds of ranges each.
- */
+/** `codePoints` must be sorted, for a fast search: a font has hundreds of slices with many ranges each. */
 export const sliceCoversAny = ({ ranges }: CardFontSlice, codePoints: readonly number[]): boolean =>
   ranges.some(([first, last]) => {
     let [low, high] = [0, codePoints.length];

@@ -1,9 +1,7 @@
 import { type ComponentChildren, createContext, type RefObject } from 'preact';
 import { useContext, useLayoutEffect, useMemo, useRef } from 'preact/hooks';
 
-/**
- * The clock for the entrance of all parts of a card. The browser runs the animations: nothing is drawn again.
- */
+/** The clock for the entrance of a card's parts. The browser runs the animations: nothing is redrawn. */
 class IntroClock {
   readonly lengthMs: number;
   readonly #time: Animation;
@@ -59,10 +57,7 @@ interface IntroTrack {
   readonly css?: (value: number) => string;
 }
 
-/**
- * Tracks by the CSS property that they animate. Browsers apply `translate` first, then `rotate`, then
- * `scale`.
- */
+/** Tracks by the CSS property that they animate. Browsers move an element first, then turn and scale it. */
 export type IntroMotion = Readonly<Record<string, IntroTrack>>;
 
 const writings: Readonly<Record<string, (value: number) => string>> = {

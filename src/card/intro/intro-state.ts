@@ -57,9 +57,7 @@ export class IntroState {
     return hasMedia ? 'media' : 'waiting';
   }
 
-  /**
-   * Called once the card has loaded. `ready` resolves when the fonts and icons of its parts are there too.
-   */
+  /** Called once the card has loaded. `ready` resolves when the fonts and icons of its parts are there. */
   async begin(card: CardView, stage: IntroStage, ready: Promise<unknown>): Promise<void> {
     this.#stage.value = stage;
     if (stage === 'waiting') {

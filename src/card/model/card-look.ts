@@ -38,9 +38,7 @@ export interface CardLook {
   readonly gridColumns?: number;
   /** Single pictures are prints with a white edge, which lean to this side. */
   readonly printsLean?: 'left' | 'right';
-  /**
-   * The dots that stand for the pages. They are white on all pages, on the first alone, or on a dark card.
-   */
+  /** The dots that stand for the pages: white on all pages, on the first alone, or on a dark card. */
   readonly dots: { readonly shape: 'round' | 'dash'; readonly white: 'always' | 'first' | 'dark' };
   /** The pill that tells how the pages turn. `bottom` is its distance from the lower edge, in pixels. */
   readonly hint: { readonly background: string; readonly colour: string; readonly bottom: number };

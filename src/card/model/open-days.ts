@@ -30,8 +30,7 @@ export function weekdaysOver(month: JsonObject): string[] {
   const [, year, number] = /^(\d{4})\D+(\d{1,2})\D*$/.exec(textOrEmpty(month.label)) ?? [];
   const first = `${year}-${padTwoDigits(Number(number))}-01`;
   if (!isDay(first)) return [];
-  // 41 is 1 less than a multiple of 7: Monday, the weekday 1, is the first character, and no index is
-  // negative.
+  // 41 is 1 less than a multiple of 7, as `weekday` counts from 1. It keeps the index from being negative.
   const start = weekday(first) + 41 - leadOf(month);
   return Array.from({ length: 7 }, (_, column) => '一二三四五六日'[(start + column) % 7]!);
 }

@@ -50,8 +50,7 @@ export class PlatformIconRegistry {
   #loading: Promise<void> | undefined;
 
   /**
-   * Loads the icons unless they are there. After a failure cards are shown without them, and the next call
-   * retries.
+   * Loads the icons unless they are there. After a failure cards show without them, and a later call retries.
    */
   loadPlatformIconsOnce(api: ApiClient): Promise<void> {
     if (this.#icons.peek().size > 0) return Promise.resolve();

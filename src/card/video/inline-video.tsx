@@ -101,8 +101,7 @@ function Player({ address, style, loops, isPlaying, onShown, onEnd, onFailure }:
     const element = video.current!;
     if (!isPlaying) return element.pause();
     element.play().catch((error: unknown) => {
-      // Other errors are ignored: a pause may interrupt the start, and an unplayable film calls `onError`
-      // anyway.
+      // Other errors are ignored: a pause may interrupt the start, and unplayable films call `onError`.
       if (error instanceof DOMException && error.name === 'NotAllowedError') onFailure();
     });
   }, [isPlaying]);

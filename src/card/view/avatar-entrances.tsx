@@ -39,10 +39,7 @@ interface IntroCircleRevealProps {
   readonly children: ComponentChildren;
 }
 
-/**
- * Then a growing circle around that picture uncovers the card. It clips the visible part, not all that
- * scrolls.
- */
+/** Then a growing circle around that picture uncovers the visible part of the card. */
 export function IntroCircleReveal({ card, contentWidth, children }: IntroCircleRevealProps) {
   const { x, y, radius } = placeOfAvatar(card, contentWidth);
   const corner = `hypot(max(${x}, 100cqw - ${x}), max(200px, 100cqh) - ${y}) + 24px`;

@@ -16,9 +16,7 @@ interface CardBlockColumnProps {
   readonly editor?: CardEditorHooks;
 }
 
-/**
- * A long card is drawn in steps of this many rows: the first at once, the others after the card's entrance.
- */
+/** A long card is drawn in steps of this many rows: the first at once, the others after the entrance. */
 const rowsAtOnce = 8;
 
 /** All blocks of a card, below each other or side by side. */

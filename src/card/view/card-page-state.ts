@@ -104,8 +104,7 @@ export class CardPageState extends ScreenState {
       const fetched = known ?? (await this.#api.fetchCard(this.#address, signal));
       // A newer request has replaced this one, or the page has closed: this card shows no messages any more.
       signal.addEventListener('abort', () => fetched.close());
-      // Contacts that the visitor has revealed stay in sight on the new card. They may have come while it
-      // loaded.
+      // Contacts that the visitor has revealed, also while the new card loaded, stay in sight on it.
       const hasContacts = this.#card.peek()?.revealed.peek() !== undefined;
       if (hasContacts && !isCardOwner(fetched)) await revealCardContacts(this.#app, fetched);
       return fetched;
@@ -120,9 +119,7 @@ export class CardPageState extends ScreenState {
     if (card && isCardOwner(card) && !this.hasJustBegun('card', leftAt)) void this.#refresh();
   }
 
-  /**
-   * Called while the page is visible: shows the card from the editor, and loads changes that this one lacks.
-   */
+  /** Called while the page is visible: shows the editor's card, and loads changes that it lacks. */
   async catchUp(): Promise<void> {
     const changes = this.#changes.peek();
     const edited = this.#edited;

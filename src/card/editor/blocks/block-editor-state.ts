@@ -182,9 +182,7 @@ export class BlockEditorState extends ScreenState {
     return images.length === count && isSameValue(captions(images), captions(asJsonMapList(saved)));
   }
 
-  /**
-   * The addresses of pictures stay while other pictures take their places: cached ones have to load again.
-   */
+  /** Addresses stay while other pictures take their places: cached pictures have to load again. */
   #showReplaced(): void {
     showReplaced(this.mediaPath);
     for (const place of this.rows('images').keys()) showReplaced(`${this.mediaPath}/${place}`);

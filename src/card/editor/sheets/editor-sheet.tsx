@@ -15,10 +15,7 @@ export function showAppBottomSheet<T = true>(
 /** The slowest fling, in pixels a second. */
 const fling = 150;
 
-/**
- * In rem. On a lower screen the sheet's title and buttons would leave too little room for the list between
- * them.
- */
+/** In rem. On a lower screen the sheet's title and buttons would leave its list too little room. */
 const leastHeight = 34;
 
 /** The screen becomes low when the phone is turned, text is enlarged, or the keyboard opens. */

@@ -23,10 +23,7 @@ const texts: Readonly<Record<string, readonly string[]>> = {
   music: media,
 };
 
-/**
- * Whether the block draws nothing. `saved` are the owner's settings, `shown` those that the service sends
- * visitors.
- */
+/** Whether the block draws nothing, by its settings as `saved` by the owner and as `shown` to visitors. */
 export function isBlank(type: string, saved: JsonObject, shown: JsonObject): boolean {
   if (lists[type]) return asJsonMapList(shown[lists[type]]).length === 0;
   if (type === 'image' || type === 'image_split') return shown.has_image === false;

@@ -11,9 +11,7 @@ interface PreviewOptions {
   readonly before?: CardView;
 }
 
-/**
- * The card as its editor shows it: with the blocks that visitors don't see, and without the follow button.
- */
+/** The card as its editor shows it: with the blocks hidden from visitors, and without the follow button. */
 export function buildEditorPreviewCard(
   data: CardEditorData,
   card: CardView,

@@ -49,9 +49,7 @@ export class PlatformIconRegistry {
   readonly icons: ReadonlySignal<ReadonlyMap<string, PlatformIcon>> = this.#icons;
   #loading: Promise<void> | undefined;
 
-  /**
-   * Loads the icons unless they are there. After a failure cards show without them, and a later call retries.
-   */
+  /** Loads the icons unless they are there. After a failure cards show without them, until a later call. */
   loadPlatformIconsOnce(api: ApiClient): Promise<void> {
     if (this.#icons.peek().size > 0) return Promise.resolve();
     this.#loading ??= this.#load(api).finally(() => {

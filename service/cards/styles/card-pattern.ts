@@ -108,7 +108,7 @@ const fillsItself = new Set(['availability', 'works_wall']);
  * Applies a pattern to a card. Gives the names of the looks that were replaced because the user is no member.
  * `added`: the ids of blocks that came with earlier patterns.
  */
-export function wear(
+export function applyPattern(
   card: SavedCard,
   pattern: CardPattern,
   mode: ApplyMode,
@@ -171,7 +171,7 @@ export interface CardBefore {
 }
 
 /** Undoes a style: the former looks return, while texts, pictures and hidden blocks stay as they are now. */
-export function takeOff(card: SavedCard, { card: before, added, gone = [] }: CardBefore): void {
+export function undoPattern(card: SavedCard, { card: before, added, gone = [] }: CardBefore): void {
   card.page = { ...card.page, ...structuredClone(lookOf(before.page)) };
   card.looks = { ...card.looks, motion_bg: before.looks.motion_bg };
   const blocks = card.blocks.map((block) => {

@@ -7,12 +7,12 @@ import { blockById } from '../saved-card.ts';
 import type { CardDesk } from '../shown-card.ts';
 import {
   type ApplyMode,
+  applyPattern,
   type CardBefore,
   type CardPattern,
   lookOf,
   memberItemsOf,
-  takeOff,
-  wear,
+  undoPattern,
 } from './card-pattern.ts';
 
 interface Imports {
@@ -81,7 +81,7 @@ export class StyleImports {
     const card = book.of(userId);
     const [before, { lastId }] = [snapshotOf(card), card];
     history.keepPresent(userId, 'style');
-    const downgraded = wear(card, pattern, mode, members.isMember(userId), this.addedTo(userId));
+    const downgraded = applyPattern(card, pattern, mode, members.isMember(userId), this.addedTo(userId));
     // Applied again after a lost reply, a style changes nothing: the backup must stay the card before it.
     if (!imports.backup || !isDeepStrictEqual(snapshotOf(card), before)) {
       const ids = card.blocks.map(({ block_id }) => block_id).filter((id) => id > lastId);
@@ -95,9 +95,9 @@ export class StyleImports {
     return { import_id: imports.lastId, undo_seconds: undoSeconds, downgraded };
   }
 
-  #takeOff(userId: number, before: CardBefore): void {
+  #undoPattern(userId: number, before: CardBefore): void {
     this.#desk.history.keepPresent(userId, 'style');
-    takeOff(this.#desk.book.of(userId), before);
+    undoPattern(this.#desk.book.of(userId), before);
   }
 
   /** Takes off the last style, or the one with that id. It may be off already: a request can arrive twice. */
@@ -108,7 +108,7 @@ export class StyleImports {
     if (!backup || (id !== undefined && backup.id !== id)) {
       throw new Refusal(409, 'style_not_undoable', '这次套用已经不能撤销。');
     }
-    this.#takeOff(userId, backup);
+    this.#undoPattern(userId, backup);
     delete imports.backup;
     if (original && --original.count === 0) delete imports.original;
   }
@@ -118,7 +118,7 @@ export class StyleImports {
     if (!imports.original) throw new Refusal(409, 'no_original', '没有可以恢复的原排版。');
     if (this.#needsMembership(userId, imports.original.card))
       throw membershipRequired('原排版用了会员外观，开通会员后可以恢复。');
-    this.#takeOff(userId, imports.original);
+    this.#undoPattern(userId, imports.original);
     delete imports.original;
     delete imports.backup;
   }

@@ -8,7 +8,7 @@ import type { JsonObject } from '../../values/json.ts';
 import { CreatorCardPage } from '../view/card-page.tsx';
 import { type EditorSection, saveTexts } from './bar/card-editor-top-bar.tsx';
 import { orderWith } from './block-order.ts';
-import { signOf, uploadFilesOf } from './blocks/upload-files.ts';
+import { selectionKey, uploadFilesOf } from './blocks/upload-files.ts';
 import type { CardEditorState } from './card-editor-state.ts';
 import type { CreatorApi, PictureReply } from './creator-api.ts';
 import { addedOnce, type Once } from './doubts.ts';
@@ -155,7 +155,7 @@ export class CardEditorActions {
         imageId
           ? api.createBlockFromImage(type, imageId)
           : api.uploadImageBlock(type, (await uploadFilesOf(files, 'image'))[0]),
-      addedOnce(this.#state.data.peek()!, type, signOf(picked), ({ id: blockId, reviewStatus }) => ({
+      addedOnce(this.#state.data.peek()!, type, selectionKey(picked), ({ id: blockId, reviewStatus }) => ({
         blockId,
         isReviewPending: reviewStatus === 'pending',
         message: '',
@@ -200,17 +200,17 @@ export class CardEditorActions {
 
   async openPreview(): Promise<void> {
     const data = this.#state.data.peek();
-    if (!data || !(await this.#sendAllWords('preview'))) return;
+    if (!data || !(await this.#sendAllChanges('preview'))) return;
     const address = { username: data.username, code: '', source: 'site' } as const;
     await pushPage((close) => <CreatorCardPage address={address} onClose={close} onEdit={close} />);
   }
 
   async finish(): Promise<void> {
-    if (await this.#sendAllWords('done')) this.#close();
+    if (await this.#sendAllChanges('done')) this.#close();
   }
 
   /** `false` when the user has left the editor meanwhile. */
-  async #sendAllWords(leaving: 'done' | 'preview'): Promise<boolean> {
+  async #sendAllChanges(leaving: 'done' | 'preview'): Promise<boolean> {
     this.#leaving.value = leaving;
     try {
       await this.#state.flushSave();

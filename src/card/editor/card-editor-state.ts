@@ -27,7 +27,7 @@ export interface ActionOptions<T> {
   /** The message after the action has succeeded. */
   readonly success?: string | (() => string);
   /** For actions on the whole card, such as storing a version: they fail if typed changes can't be sent. */
-  readonly needsAllWords?: boolean;
+  readonly needsAllSaved?: boolean;
   readonly once?: Once<T>;
   /** The message when the action fails after the editor has closed. With it, `success` is shown then too. */
   readonly lateFailure?: string;
@@ -245,16 +245,16 @@ export class CardEditorState extends ScreenState {
    */
   async runAction<T>(
     action: (api: CreatorApi) => Promise<T>,
-    { success, needsAllWords = false, once, lateFailure, onDone }: ActionOptions<T> = {},
+    { success, needsAllSaved = false, once, lateFailure, onDone }: ActionOptions<T> = {},
   ): Promise<{ readonly value: T } | undefined> {
     try {
       const value = await this.saves.act(async (outcome) => {
         this.#isStale ||= outcome.isChanged;
         await this.#tell(outcome);
         const { failure } = outcome;
-        if (needsAllWords && failure) throw failure;
+        if (needsAllSaved && failure) throw failure;
         const done = await this.#doubts.run(action, once, onDone);
-        if (this.isShown && (await this.reload()) && once) this.#doubts.isShown(once);
+        if (this.isShown && (await this.reload()) && once) this.#doubts.forget(once);
         return done;
       });
       if (success && (this.isShown || (lateFailure && !this.#session.over.aborted)))

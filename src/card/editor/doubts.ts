@@ -62,8 +62,8 @@ export class Doubts {
     });
   }
 
-  /** The result is on the screen: from now on the same action is a new one. */
-  isShown({ what }: Once<unknown>): void {
+  /** Called once the result is on the screen: from then on the same action is a new one. */
+  forget({ what }: Once<unknown>): void {
     this.#open.delete(what);
   }
 

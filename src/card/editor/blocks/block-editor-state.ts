@@ -10,7 +10,7 @@ import type { CreatorApi } from '../creator-api.ts';
 import { addedOnce, doneOnce, type Once } from '../doubts.ts';
 import type { EditorCardBlock } from '../editor-data.ts';
 import type { PickedBlockImages } from './pick-block-images.tsx';
-import { signOf, uploadFilesOf } from './upload-files.ts';
+import { selectionKey, uploadFilesOf } from './upload-files.ts';
 
 /** The form of one block. What it shows is what the service has, with all that was typed laid over it. */
 export class BlockEditorState extends ScreenState {
@@ -126,7 +126,7 @@ export class BlockEditorState extends ScreenState {
       },
       {
         success: () => refusals.join('\n') || added,
-        once: this.#picturesOnce(`add ${signOf(picked)}`),
+        once: this.#picturesOnce(`add ${selectionKey(picked)}`),
       },
     );
   }

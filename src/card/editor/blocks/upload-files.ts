@@ -9,7 +9,7 @@ const sentLimit = 2560;
 const keptAsTheyAre = new Set(['image/gif', 'image/png', 'image/svg+xml', 'image/webp']);
 
 /** Identifies a selection of pictures, to recognise a retry. */
-export const signOf = ({ files, imageIds }: PickedBlockImages): string =>
+export const selectionKey = ({ files, imageIds }: PickedBlockImages): string =>
   [...imageIds, ...files.map(({ name, blob }) => `${name} ${blob.size}`)].join();
 
 /**

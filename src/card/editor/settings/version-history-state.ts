@@ -103,7 +103,7 @@ export class VersionHistoryState extends PageState<Versions> {
   /** One request at a time: a double tap would store two versions, and only a few are allowed. */
   async #change(request: (api: CreatorApi) => Promise<void>, options?: ActionOptions<void>): Promise<void> {
     await this.run(async () => {
-      const done = await this.#editor.runAction(request, { ...options, needsAllWords: true });
+      const done = await this.#editor.runAction(request, { ...options, needsAllSaved: true });
       if (done && this.isShown) await this.load();
     });
   }

@@ -191,7 +191,7 @@ export class StyleShareState extends PageState<Styles> {
     await this.run(async () => {
       // The service makes the code of the saved card, so all typed changes are sent first.
       const made = await this.#editor.runAction((api) => api.createStyleShare(name, showsAuthor), {
-        needsAllWords: true,
+        needsAllSaved: true,
         once,
       });
       if (!made || !this.isShown) return;
@@ -285,7 +285,7 @@ export class StyleShareState extends PageState<Styles> {
     const { saves } = this.#editor;
     return this.#editor.runAction(action, {
       ...options,
-      needsAllWords: true,
+      needsAllSaved: true,
       onDone: () => saves.giveWay(),
     });
   }

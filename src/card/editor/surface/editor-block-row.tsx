@@ -26,9 +26,9 @@ interface EditorBlockRowProps {
 /** A block on the editor's screen: a tap anywhere on it opens its form. */
 export function EditorBlockRow({ state, preview, id, view, onTap }: EditorBlockRowProps) {
   const row = useMemo(() => preview.rowOf(id), [preview, id]).value;
-  const setting = preview.setting.value;
-  if (!row || !setting) return null;
-  const isDark = view === undefined && cardThemeIsDark(setting);
+  const card = preview.cardWithoutBlocks.value;
+  if (!row || !card) return null;
+  const isDark = view === undefined && cardThemeIsDark(card);
   const colour = isDark ? '#F8FAFC' : '#24212A';
   const mark = view === undefined ? preview.pageMarks.value.get(String(id)) : undefined;
   return (
@@ -58,7 +58,7 @@ export function EditorBlockRow({ state, preview, id, view, onTap }: EditorBlockR
           ) : row.type === 'page_break' ? (
             <PageBreak colour={colour} />
           ) : (
-            (view ?? <BlockPreview card={setting} row={row} />)
+            (view ?? <BlockPreview card={card} row={row} />)
           )}
         </div>
         <EditFrame state={state} id={id} isDark={isDark} />

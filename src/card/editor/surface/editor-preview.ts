@@ -65,8 +65,8 @@ export class EditorPreview {
   readonly #state: CardEditorState;
   /** Nothing until the card has been loaded. */
   readonly card: ReadonlySignal<CardView | undefined>;
-  /** The card without its blocks: what each of them is drawn with. */
-  readonly setting: ReadonlySignal<CardView | undefined>;
+  /** Blocks take their look from it. It stays the same while one of them changes. */
+  readonly cardWithoutBlocks: ReadonlySignal<CardView | undefined>;
   /** The card with the header texts as they are being typed. */
   readonly head: ReadonlySignal<CardView | undefined>;
   /** The names of pages, by the id of the block that they begin with. */
@@ -82,7 +82,7 @@ export class EditorPreview {
       }
       return last;
     });
-    this.setting = this.#variant(({ blocks, socials, pagination, ...json }) => json);
+    this.cardWithoutBlocks = this.#variant(({ blocks, socials, pagination, ...json }) => json);
     this.head = this.#variant((json) => {
       const { headline, bio, tags, align } = state.header;
       return { ...json, header: { ...asJsonMap(json.header), headline, bio, tags, align } };

@@ -1,6 +1,6 @@
 import { fileURLToPath } from 'node:url';
 import { expect, test } from 'vitest';
-import { inFront, startTavlo } from './tavlo.ts';
+import { inFront, seen, startTavlo } from './tavlo.ts';
 
 const now = '2026-11-14T10:00:00+08:00';
 const linkToCard = '?link=https://www.tavlo.test/u/linxia';
@@ -8,7 +8,7 @@ const linkToCard = '?link=https://www.tavlo.test/u/linxia';
 test('what was typed while saves fail reaches visitors, whatever was tapped next', async () => {
   const { openApp, faults } = await startTavlo({ now });
   const owner = await openApp({ path: linkToCard });
-  const on = (id: string) => owner.getByTestId(id).filter({ visible: true }).first();
+  const on = (id: string) => seen(owner, id).first();
   const openEditor = async () => {
     await on('card-edit').tap();
     await on('editor-surface').waitFor();
@@ -56,7 +56,7 @@ test('what was typed while saves fail reaches visitors, whatever was tapped next
 test('another look can be taken off again, and the card is what it was', async () => {
   const { openApp } = await startTavlo({ now });
   const owner = await openApp({ path: linkToCard });
-  const on = (id: string) => owner.getByTestId(id).filter({ visible: true }).first();
+  const on = (id: string) => seen(owner, id).first();
   await on('card-edit').tap();
   const ink = () =>
     on('edit-header').evaluate(
@@ -80,7 +80,7 @@ test('another look can be taken off again, and the card is what it was', async (
 test('a new block that is moved to the top is what visitors see first', async () => {
   const { openApp } = await startTavlo({ now });
   const owner = await openApp({ path: linkToCard });
-  const on = (id: string) => owner.getByTestId(id).filter({ visible: true }).first();
+  const on = (id: string) => seen(owner, id).first();
   await on('card-edit').tap();
   await on('editor-add').tap();
   await on('add-search').fill('复制');
@@ -99,7 +99,7 @@ test('a new block that is moved to the top is what visitors see first', async ()
   await on('reorder-save').tap();
   await owner.getByText('顺序已保存').waitFor();
   await on('editor-preview').tap();
-  const card = owner.getByTestId('card-view').filter({ visible: true });
+  const card = seen(owner, 'card-view');
   await card.getByText('5566 7788').waitFor();
   const place = (text: string) =>
     card

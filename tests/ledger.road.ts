@@ -3,11 +3,11 @@ import { strFromU8, unzipSync } from 'fflate';
 import type { Download, Page, Route } from 'playwright';
 import { expect, test } from 'vitest';
 import { newcomer } from '../service/bookings/test-ledger.ts';
-import { startTavlo } from './tavlo.ts';
+import { seen, startTavlo } from './tavlo.ts';
 
 /** A finger on the ledger. Screens that were left stay drawn behind the current one, out of its reach. */
 function hand(page: Page) {
-  const on = (id: string) => page.getByTestId(id).filter({ visible: true }).first();
+  const on = (id: string) => seen(page, id).first();
   const tap = (id: string) => on(id).tap();
   const input = (label: string) => page.getByLabel(label, { exact: true }).filter({ visible: true });
   return {

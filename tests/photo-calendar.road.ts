@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
-import { startTavlo } from './tavlo.ts';
+import { seen, startTavlo } from './tavlo.ts';
 
 test('who subscribes to a city hears of it at once, and finds the light of that day', async () => {
   const { openApp } = await startTavlo({ now: '2026-11-20T16:00:00+08:00' });
   const page = await openApp({ width: 360 });
   /** Screens that were left stay drawn behind the current one. */
-  const on = (id: string | RegExp) => page.getByTestId(id).filter({ visible: true });
+  const on = (id: string | RegExp) => seen(page, id);
   const unread = async () =>
     Number((await on('top-bell-count').count()) && (await on('top-bell-count').textContent()));
   await on('top-bell-count').waitFor();

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import type { Download, Page } from 'playwright';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
-import { startTavlo } from './tavlo.ts';
+import { seen, startTavlo } from './tavlo.ts';
 
 const [width, height] = [1600, 1200];
 /** A name in fine letters, as shares of the picture. */
@@ -35,7 +35,7 @@ async function drawMark(page: Page): Promise<void> {
   await touch('touchEnd');
 }
 
-const on = (page: Page, id: string) => page.getByTestId(id).filter({ visible: true });
+const on = (page: Page, id: string) => seen(page, id);
 const tap = (page: Page, id: string) => on(page, id).tap();
 const ready = (page: Page) => on(page, 'pe-loading').waitFor({ state: 'hidden' });
 

@@ -3,9 +3,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
-import { startTavlo } from './tavlo.ts';
+import { seen, startTavlo } from './tavlo.ts';
 
-const on = (page: Page, id: string) => page.getByTestId(id).filter({ visible: true }).first();
+const on = (page: Page, id: string) => seen(page, id).first();
 
 async function tapAll(page: Page, ...ids: string[]) {
   for (const id of ids) await on(page, id).tap();

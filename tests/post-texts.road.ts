@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
-import { startTavlo } from './tavlo.ts';
+import { seen, startTavlo } from './tavlo.ts';
 
 test('from works to a text: paid once, copied as it stands, and back asks before edits go', async () => {
   const { openApp } = await startTavlo({ now: '2026-11-14T10:00:00+08:00' });
   const page = await openApp({ width: 360 });
-  const on = (id: string) => page.getByTestId(id).filter({ visible: true });
+  const on = (id: string) => seen(page, id);
   await on('tab-miniApps').tap();
   await on('more-tile-publish').tap();
   const works = page.locator('[data-testid^="pa-item-"]');

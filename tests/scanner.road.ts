@@ -5,9 +5,9 @@ import type { Page } from 'playwright';
 import sharp from 'sharp';
 import { encode } from 'uqr';
 import { expect, onTestFinished, test } from 'vitest';
-import { startTavlo } from './tavlo.ts';
+import { seen, startTavlo } from './tavlo.ts';
 
-const on = (page: Page, id: string) => page.getByTestId(id).filter({ visible: true }).first();
+const on = (page: Page, id: string) => seen(page, id).first();
 
 /** A picture of the codes side by side. */
 function drawCodes(...texts: string[]): Buffer {

@@ -1,11 +1,11 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { demoAccount } from '../service/accounts/samples.ts';
-import { startTavlo } from './tavlo.ts';
+import { seen, startTavlo } from './tavlo.ts';
 
 /** Finds controls by their keys. Screens that were left stay drawn behind the shown one. */
 function hand(page: Page) {
-  const on = (id: string | RegExp) => page.getByTestId(id).filter({ visible: true });
+  const on = (id: string | RegExp) => seen(page, id);
   const list = on('search-list');
   const count = async () => Number.parseInt(await on('search-count').innerText(), 10);
   return {

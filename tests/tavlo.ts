@@ -168,6 +168,10 @@ async function enter(page: Page, { as = 'demo' }: PhoneOptions): Promise<void> {
   if (as === 'login') await page.getByTestId('login-page').waitFor();
 }
 
+/** What is seen of that name: the pages below the front one stay in the document. */
+export const seen = (page: Page, id: string | RegExp): Locator =>
+  page.getByTestId(id).filter({ visible: true });
+
 /** What a finger can reach. The page beneath may have a view of the same name, seen until the upper one has come. */
 export const inFront = (page: Page, id: string): Locator =>
   page.getByTestId(id).and(page.locator(':not([inert] *, [data-below] *)')).filter({ visible: true }).first();

@@ -1,9 +1,9 @@
 import type { Page } from 'playwright';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
-import { startTavlo } from './tavlo.ts';
+import { seen, startTavlo } from './tavlo.ts';
 
-const on = (page: Page, id: string) => page.getByTestId(id).filter({ visible: true });
+const on = (page: Page, id: string) => seen(page, id);
 const tap = (page: Page, ...ids: string[]) =>
   ids.reduce((before, id) => before.then(() => on(page, id).tap()), Promise.resolve());
 

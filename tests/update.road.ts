@@ -9,7 +9,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { newcomer } from '../service/bookings/test-ledger.ts';
 import type { AppRelease } from '../service/core/area.ts';
 import { clientFolder } from './build-once.ts';
-import { signIn, startTavlo } from './tavlo.ts';
+import { seen, signIn, startTavlo } from './tavlo.ts';
 
 const version = '1.01.12';
 
@@ -19,7 +19,7 @@ const newerVersion: Plugin = {
   transform: (code, id) => (id.endsWith('/app-version.ts') ? code.replaceAll('1.01.11', version) : undefined),
 };
 
-const on = (page: Page, id: string) => page.getByTestId(id).filter({ visible: true }).first();
+const on = (page: Page, id: string) => seen(page, id).first();
 
 /** A host whose folder can get the newer build. */
 async function startUpdatable(options: Parameters<typeof startTavlo>[0] = {}) {

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright';
 import sharp from 'sharp';
 import { expect, onTestFinished, test } from 'vitest';
-import { startTavlo } from './tavlo.ts';
+import { seen, startTavlo } from './tavlo.ts';
 
 const photoOf = async (colour: string) => {
   const create = { width: 1600, height: 1200, channels: 3, background: colour } as const;
@@ -12,7 +12,7 @@ const photoOf = async (colour: string) => {
   return { name: `${colour}.jpg`, mimeType: 'image/jpeg', buffer };
 };
 
-const on = (page: Page, id: string | RegExp) => page.getByTestId(id).filter({ visible: true }).first();
+const on = (page: Page, id: string | RegExp) => seen(page, id).first();
 
 test('a batch whose app is closed again and again becomes one work of each photo, as it was described', async () => {
   const { openApp, faults, dataFolder } = await startTavlo();

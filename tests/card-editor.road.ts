@@ -15,13 +15,13 @@ test('what was typed while saves fail reaches visitors, whatever was tapped next
   };
   await openEditor();
 
-  // Nothing gets through: the editor says so, and the words are offered the next time.
+  // No save reaches the service: the editor says so, and offers the words again when it is opened next.
   faults.push({ path: '/api/creator/page', method: 'POST', kind: 'drop' });
   await on('edit-header').tap();
   await on('field-headline').fill('外景与夜景');
   await on('sheet-close').tap();
   await owner.getByText('保存失败，已存在本机').waitFor();
-  // Where the words are missing, and where the user takes them for saved.
+  // The message also shows over the preview, which lacks the words, and after "done", which suggests that they are saved.
   const note = owner.getByTestId('snack-message').getByText('保存失败，已存在本机');
   await on('editor-preview').tap();
   await note.waitFor();
@@ -70,7 +70,7 @@ test('another look can be taken off again, and the card is what it was', async (
   await on('style-apply').tap();
   await on('style-undo').waitFor();
   expect(await ink()).not.toBe(before);
-  // For a moment after it has come the button takes no taps.
+  // For a moment after the button has come a shield in it catches taps.
   await on('style-undo').locator('*').waitFor({ state: 'detached' });
   await on('style-undo').tap();
   await owner.getByText('已撤销').waitFor();
@@ -90,7 +90,7 @@ test('a new block that is moved to the top is what visitors see first', async ()
   await on('block-done').tap();
   await owner.getByTestId('editor-surface').getByText('粉丝群').waitFor();
 
-  // A finger that rests on any block leads to the order of all.
+  // A long press on any block opens the list in which all blocks are sorted.
   await on('edit-block-4').dispatchEvent('contextmenu');
   const rows = owner.locator('[data-testid^="order-"]');
   const handle = owner.getByRole('button', { name: /^移动/ }).last();
@@ -106,7 +106,7 @@ test('a new block that is moved to the top is what visitors see first', async ()
       .getByText(text)
       .first()
       .evaluate((one) => one.getBoundingClientRect().top);
-  // The blocks come in moving, one after the other.
+  // The blocks slide in one after the other: their places count once they stand still.
   await expect.poll(async () => (await place('粉丝群')) < (await place('加微信约拍'))).toBe(true);
   // Back to the same editor, not to another one over it.
   await on('card-edit').tap();

@@ -26,7 +26,7 @@ test('photos of a granted folder come in as they were chosen; what was deleted m
   await on('upload-list').waitFor();
   expect(await page.getByTestId(/^upload-thumb-/).count()).toBe(2);
 
-  // The next time the folder is known.
+  // The second time the folder opens without being chosen.
   await tap('upload-add-more');
   await on('gallery-tile-DCIM/4.png').waitFor();
   await page.keyboard.press('Escape');

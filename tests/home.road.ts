@@ -38,7 +38,7 @@ test('works on the start page take hearts, change with those one follows, and ar
       return element.scrollHeight;
     });
   await expect.poll(length).toBeGreaterThan(12_000);
-  // More works may still come in under it.
+  // More works may still load below it: the one that is last now is remembered by its id.
   const tile = on((await tilesOf('recommended').last().getAttribute('data-testid'))!);
   await tile.scrollIntoViewIfNeeded();
   const place = await top();

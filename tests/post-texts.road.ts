@@ -10,7 +10,7 @@ test('from works to a text: paid once, copied as it stands, and back asks before
   const works = page.locator('[data-testid^="pa-item-"]');
   await works.nth(1).tap();
   await works.nth(0).tap();
-  // The second tap of a double tap is not for the button that the next step has there.
+  // The second tap of a double tap must not press the next step's button in the same place.
   const next = (await on('pc-next').boundingBox())!;
   await Promise.all([1, 2].map(() => page.touchscreen.tap(next.x + 10, next.y + 10)));
   await on('pe-tool-slice').tap();

@@ -61,7 +61,7 @@ test('the exported picture of open days opens its creator, from the album and by
   await page.getByText('已复制').waitFor();
   expect(await page.evaluate(() => navigator.clipboard.readText())).toBe('你好，这是别人的二维码');
   const sent: string[] = [];
-  // Some time after a start the service's own page is signed in behind the app.
+  // The only other request: a while after the start the app signs in the service's web pages.
   const isOfStart = (url: string) => url.endsWith('/auth/web-session');
   page.on('request', (request) => {
     if (request.method() !== 'GET' && !isOfStart(request.url())) sent.push(request.url());

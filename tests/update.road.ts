@@ -82,7 +82,7 @@ test('the app starts without its host, and as the newer one before the splash ha
     await page.goto('about:blank');
     await page.goto(start);
   };
-  // It has fetched the page for its next start by then.
+  // By then the app has cached its start page for the next start.
   await page.waitForLoadState('networkidle');
   const network = await page.context().newCDPSession(page);
   const standsStill = { offline: false, latency: 60_000, downloadThroughput: -1, uploadThroughput: -1 };
@@ -101,7 +101,8 @@ test('the app starts without its host, and as the newer one before the splash ha
 
   await buildNewer();
   faults.push({ path: '/api/app/v1/bootstrap', kind: 'stall', times: 1 });
-  // Its tokens have run out meanwhile, and the service takes its time over new ones: cut off, they would be lost.
+  // The access token has run out, and the service answers the refresh late: a reload in the middle would lose the new
+  // tokens.
   await page.context().addInitScript(() => {
     const { now } = Date;
     Date.now = () => now() + 7_200_000;

@@ -40,12 +40,12 @@ test('a batch whose app is closed again and again becomes one work of each photo
   await on(page, 'upload-list').waitFor();
   await tap('upload-rotate-right');
   await tap('upload-shooting-public');
-  // Nobody closes an app before it has had a moment.
+  // The app writes its queue to the phone's storage when it is idle.
   await page.evaluate(() => new Promise((done) => requestIdleCallback(() => done(true))));
   await page.context().close();
   await resume();
 
-  // The first one is published, and the app is closed before it hears of it.
+  // The service publishes the first one, but the reply is lost and the app is closed.
   faults.push(
     { path: '/api/upload', method: 'POST', kind: 'unanswered' },
     { path: '/api/upload-idempotency', kind: 'drop' },
@@ -57,7 +57,7 @@ test('a batch whose app is closed again and again becomes one work of each photo
   await resume();
   await tap('upload-submit-all');
   await on(page, 'upload-complete').waitFor();
-  // Turned or not, and with the camera's settings or without them.
+  // For each work its rotation, and whether the camera's settings are public.
   const described = () => published().map(({ areParamsPublic, picture }) => [picture.turns, areParamsPublic]);
   await expect
     .poll(() => described().sort())

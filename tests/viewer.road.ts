@@ -22,7 +22,7 @@ test('who has enlarged the page gets it small again in the viewer, and then zoom
   const { openApp } = await startTavlo();
   const page = await openApp({ width: 360 });
   const on = (id: string | RegExp) => seen(page, id).first();
-  /** On an enlarged page a tap would have to be aimed anew. */
+  /** Sends the click directly: on a zoomed page a tap at the control's place would miss it. */
   const press = (id: string | RegExp) => on(id).dispatchEvent('click');
   const pageScale = () => page.evaluate(() => visualViewport!.scale);
   await on('tab-ranking').tap();

@@ -163,11 +163,6 @@ export class MiniAppDraftStore {
     return JSON.stringify({ version: this.version, data, owner: owners.get(this.#storage) });
   }
 
-  /** The stored draft, when it still fits the record; one of another version is deleted. */
-  async load(): Promise<JsonObject | undefined> {
-    return (await readLeftDraft(this.#storage, this.#key, this.version))?.data;
-  }
-
   /** Leaves these words where they are. What is kept from now on has the place `id`. */
   leave(data: JsonObject, id: string): LeftDraft {
     const left = { key: this.#key, text: this.#textOf(data), data };

@@ -22,6 +22,10 @@ class SpareSteps {
   constructor() {
     this.#mark('replaceState');
     window.addEventListener('popstate', ({ state }) => this.#popped(state));
+    window.addEventListener('pageshow', ({ persisted }) => {
+      // Safari can show the kept page at another step than the one it was left at. Nobody went back within the app.
+      if (persisted) this.#moveTo((history.state as SpareState | null)?.spareStep ?? this.#number);
+    });
     window.addEventListener('click', () => this.add(), true);
   }
 
@@ -65,15 +69,20 @@ class SpareSteps {
 
   #popped(state: SpareState | null): void {
     // Safari forgets it where a web page has made a step.
-    const number = state?.spareStep ?? Math.max(0, this.#number - 1);
-    const steps = this.#number - number;
-    this.#number = number;
-    this.#ahead = Math.max(0, this.#ahead - steps);
+    const steps = this.#moveTo(state?.spareStep ?? Math.max(0, this.#number - 1));
     if (steps <= 0) return;
     const passed = this.#passed;
     this.#passed = undefined;
     if (passed) passed();
     else this.#listener?.();
+  }
+
+  /** Gives how many steps back that was. */
+  #moveTo(number: number): number {
+    const steps = this.#number - number;
+    this.#number = number;
+    this.#ahead = Math.max(0, this.#ahead - steps);
+    return steps;
   }
 }
 

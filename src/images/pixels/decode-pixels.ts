@@ -3,7 +3,7 @@ import type { PixelRect, RgbaPixels } from './pixel-rect.ts';
 
 // For workers: on the page's own thread these would delay the drawing.
 
-/** Fails for anything but a complete picture. With a size, it is scaled while decoding. The caller closes the bitmap. */
+/** Fails for an incomplete picture. With a size, it is scaled while decoding. The caller closes the bitmap. */
 export function decodeImage(file: Blob, width?: number, height?: number): Promise<ImageBitmap> {
   const size = width &&
     height && { resizeWidth: width, resizeHeight: height, resizeQuality: 'high' as const };
@@ -65,8 +65,8 @@ export async function decodeRgbaPixels(file: Blob, width: number, height: number
 const sureArea = 4096 * 4096;
 
 /**
- * The part of the picture at its own size, or smaller where the browser has no room for it. What lies beside the picture
- * is transparent.
+ * The part of the picture at its own size, or smaller when it is too large for the browser. What lies outside the
+ * picture is transparent.
  */
 export function cropImage(
   image: ImageBitmap | HTMLImageElement,

@@ -10,13 +10,13 @@ export const longerSideOf = ({ width, height }: PictureSize): number => Math.max
 export const isLong = ({ width, height }: PictureSize): boolean =>
   Math.max(width, height) > 2 * Math.min(width, height);
 
-/** The side by which things drawn into a picture are scaled. By the length of a long picture, they would be too large. */
+/** Scales what is drawn into a picture, such as a watermark. By the full length of a long one it would be too large. */
 export const measuredSideOf = ({ width, height }: PictureSize): number =>
   Math.min(Math.max(width, height), 2 * Math.min(width, height));
 
 /**
- * The size of a picture whose longer side may have `limit` pixels. It never grows. The limit is there to save memory, so
- * a long picture may have as many pixels as a square one: otherwise nobody could read the text of a screenshot.
+ * The size of a picture whose longer side may have `limit` pixels. It never grows. The limit saves memory, so a long
+ * picture may have as many pixels as a square one: otherwise nobody could read the text of a screenshot.
  */
 export function limitSize(size: PictureSize, limit: number): PictureSize & { readonly scale: number } {
   const { width, height } = size;

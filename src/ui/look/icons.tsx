@@ -48,7 +48,7 @@ function drawCommand(command: string) {
   return <rect key={command} x={x} y={y} width={a} height={b} rx={radius} />;
 }
 
-/** A filled sign of a card's glyph set: absolute commands, already taken apart. */
+/** A filled icon from a card's own set. Its path has absolute commands, already split into letters and numbers. */
 export interface Glyph {
   /** Least x, least y, width, height. */
   readonly viewBox: readonly [number, number, number, number];
@@ -83,7 +83,7 @@ function glyphCommand([letter, ...rest]: readonly unknown[]): string {
   return `${letter}${rest.slice(0, count).map(Number).join(' ')}`;
 }
 
-/** The drawings that more than one view uses. */
+/** The icons of all areas. Those of a single view may also stand beside it. */
 export const icons = {
   add: ['p:M12 5v14M5 12h14'],
   arrowUp: ['p:M12 19V6M6 11.5 12 5.5l6 6'],

@@ -16,7 +16,7 @@ class SpareSteps {
   /** How many spare entries the user can go back from before an entry of a web page comes. */
   #ahead = this.#number;
   #listener: (() => void) | undefined;
-  /** Runs when the app itself has gone back (`goBack`) and has only left spare entries. */
+  /** Set by `goBack`: runs when that has passed only spare entries, and has to go on. */
   #passed: (() => void) | undefined;
 
   constructor() {

@@ -50,7 +50,7 @@ export async function readLeftDraft(
     if (textOrEmpty(stored.version) === version || isJsonObject(data.over)) return { key, text, data };
     await storage.delete(key);
   } catch {
-    // an unreadable draft is none
+    // an unreadable draft counts as none
   }
   return undefined;
 }

@@ -29,7 +29,7 @@ export async function decodeNear(
     desiredHeight: Math.ceil(height * share),
   });
   try {
-    // While the file is still being read, it is decoded in another way: the same photo would give other pixels.
+    // A file that is not read completely yet is decoded in another way, which gives slightly different pixels.
     await decoder.completed;
     const { image } = await decoder.decode();
     const size = { width: image.displayWidth, height: image.displayHeight };

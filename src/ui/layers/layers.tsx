@@ -32,7 +32,10 @@ interface ScreenAround {
 /** The screen around a view. */
 export const ScreenContext = createContext<ScreenAround>({ isInFront: true });
 
-/** Lets a view answer back before its page or sheet closes. The newest handler is asked first, a `last` one last. */
+/**
+ * Lets a view handle the phone's back before its page or sheet closes. The newest handler is asked first, a `last` one
+ * last.
+ */
 export function useBack(handler: BackHandler, { last = false } = {}): void {
   const ofScreen = useContext(ScreenBackContext);
   const handlers = useContext(LayerContext)?.backHandlers ?? ofScreen;
@@ -275,7 +278,7 @@ function LayerContent({ render }: { render: () => ComponentChildren }) {
   return <>{render()}</>;
 }
 
-/** Below this, bars that stay in their place would leave no room for the field between them. */
+/** In pixels: on a lower screen, fixed bars would leave no room for the field between them. */
 const leastHeight = 240;
 const isLow = signal(false);
 /** True when the keyboard leaves little room, as on a phone held sideways: bottom bars then scroll with their page. */

@@ -124,7 +124,7 @@ export function PermissionBanner({ title, text }: { title: string; text: string 
   );
 }
 
-/** A hint beside a round amber mark. It has no ground and no space of its own. */
+/** A hint beside a round amber mark, without a background or margin of its own. */
 export function NoticeBanner({ message, testId }: { message: string; testId?: string }) {
   return (
     <div class={css.notice} data-testid={testId}>

@@ -11,9 +11,9 @@ const freshMs = 500;
 const lowerPart = 0.625;
 
 /**
- * A place among controls for what comes later than they do, grows or goes. It must not move what a finger
- * aims at: what stands below or above it keeps its place on the screen; the rest, and what has just come,
- * ignores taps for a moment.
+ * A place among controls for content that arrives late, grows or disappears. It must not move what a finger aims at:
+ * either what is below it or what is above it keeps its place on the screen. The rest, and the new content, ignores
+ * taps for a moment.
  */
 export function ArrivingContent({ children }: { children: ComponentChildren }) {
   const place = useRef<HTMLDivElement>(null);

@@ -15,7 +15,7 @@ export interface PictureSource {
   release(url: URL): void;
   /** Forgets a picture that cannot be drawn. */
   drop(url: URL, address: string): void;
-  /** Checks a link from the service's data. */
+  /** `undefined` when a link from the service's data is not allowed. */
   resolveLink(link: string): URL | undefined;
   /** Guests, and users with low data mode, get smaller pictures. */
   readonly isGuest: ReadonlySignal<boolean>;

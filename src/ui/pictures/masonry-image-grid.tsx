@@ -20,7 +20,7 @@ interface MasonryImageGridProps<Item> {
   readonly isPickedOf?: (item: Item) => ReadonlySignal<boolean | undefined>;
   readonly columns: number;
   readonly onTap: (item: Item, index: number) => void;
-  /** Fills the tile. It is drawn once for each item: what changes in it follows signals. */
+  /** Fills the tile. It is rendered only once for each item: whatever changes in it has to follow signals. */
   readonly picture: (item: Item, size: TilePlace) => ComponentChildren;
   /** Lies over the tile, and may hold buttons of its own. */
   readonly overlay?: (item: Item, index: number) => ComponentChildren;

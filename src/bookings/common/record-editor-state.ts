@@ -4,7 +4,7 @@ import type { LeftDraft } from '../../state/draft-store.ts';
 import { FormDraft } from '../../state/form-draft.ts';
 import { mergeChanges } from '../../state/merge-changes.ts';
 import { generalFailure } from '../../state/page-state.ts';
-import { askWhetherNew, FirstSave, type ListedRecord } from '../../state/saving/first-save.ts';
+import { FirstSave, type ListedRecord } from '../../state/saving/first-save.ts';
 import { saveChanges } from '../../state/saving/save-changes.ts';
 import { noteSave, savesEnded } from '../../state/saving/saves-under-way.ts';
 import { handleMiniAppApiError, recoverInForm } from '../../state/screen-recovery.ts';
@@ -75,6 +75,7 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
     this.#id = signal(edited.id);
     this.#firstSave = new FirstSave({
       client: app.api,
+      form: this,
       kind: edited.kind,
       list: (body) => this.listRecords(body),
       elsewhere: {
@@ -82,8 +83,6 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
         list: (body, signal) => this.listNamesakes(body, signal),
       },
       nameOf: (body) => this.nameOf(this.read(body)),
-      // The answer to the first save was lost, and the service has a new record that looks different.
-      isAnother: ({ body }) => askWhetherNew(this, this.nameOf(this.read(body))),
       add: (body) => this.saveRecord(undefined, body),
       change: async (id, body, _sent, added) => {
         if (!added) return this.saveRecord(id, body);

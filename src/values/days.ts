@@ -24,6 +24,10 @@ export function dayKeyYmd(time: Date | number): string {
   return `${date.getFullYear()}-${padTwoDigits(date.getMonth() + 1)}-${padTwoDigits(date.getDate())}`;
 }
 
+/** The day itself, or the nearest from the first to the last. */
+export const clampDay = (day: string, first: string, last: string): string =>
+  day < first ? first : day > last ? last : day;
+
 /** Empty for an invalid day. */
 export function addDays(day: string, count: number): string {
   const number = dayNumber(day);

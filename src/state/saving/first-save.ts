@@ -27,13 +27,12 @@ interface FirstSaveOptions<Saved> {
     /** Those that look like it and stand anywhere else. */
     readonly list: (body: JsonObject, signal?: AbortSignal) => Promise<readonly ListedRecord[]>;
   };
-  /** What a record is known by: of those that were changed since, the one with the same name is the likeliest. */
-  readonly nameOf?: (body: JsonObject) => string;
-  /**
-   * Where another phone may have changed the lost record: whether this new one, which looks different, is not it and
-   * another one is to be added. Nothing when the user does not say.
-   */
-  readonly isAnother?: (there: ListedRecord) => Promise<boolean | undefined>;
+  /** Another phone may have changed the lost record: while this form is shown, the user is asked which one it is. */
+  readonly form: Pick<ScreenState, 'isShown'>;
+  /** What the user knows a record by. */
+  readonly nameOf: (body: JsonObject) => string;
+  /** By what the lost record is recognised although it was changed, where its name does not do. */
+  readonly keyOf?: (body: JsonObject) => string;
   /**
    * For forms without a draft, which would forget what was not answered: it is kept here. What is typed next may be
    * quite another record, so that the user is asked only about one with the same name.
@@ -173,9 +172,13 @@ export class FirstSave<Saved> {
 
   /** What other forms have sent under the same name, and nobody has answered. */
   async #sentAlike(body: JsonObject): Promise<readonly LeftDraft[]> {
-    const { nameOf = () => '' } = this.#options;
     const left = (await this.#kept?.others()) ?? [];
-    return left.filter(({ data }) => nameOf(asJsonMap(data.body)) === nameOf(body));
+    return left.filter(({ data }) => this.#isNamedLike(asJsonMap(data.body), body));
+  }
+
+  #isNamedLike(one: JsonObject, other: JsonObject): boolean {
+    const { nameOf, keyOf = nameOf } = this.#options;
+    return keyOf(one) === keyOf(other);
   }
 
   /**
@@ -208,7 +211,7 @@ export class FirstSave<Saved> {
 
   async #findLost(sent: Sent, typed: JsonObject): Promise<number | undefined> {
     const { body, known, knowsAll, elsewhere, id, begun } = sent;
-    const { elsewhere: others, isAnother, isForMany, list, nameOf = () => '' } = this.#options;
+    const { elsewhere: others, form, isForMany, list, nameOf } = this.#options;
     const isTypedAnew = begun !== undefined || (isForMany && !isSameValue(typed, body));
     if (id !== undefined && !isTypedAnew) return id;
     const compare = (records: readonly ListedRecord[]) =>
@@ -218,7 +221,7 @@ export class FirstSave<Saved> {
           record,
           differences: countDifferences(body, record.body),
           // One that was found before may not have taken its new name.
-          isNamedSo: record.id === id || nameOf(record.body) === nameOf(body),
+          isNamedSo: record.id === id || this.#isNamedLike(record.body, body),
         }));
     let found = compare(await list(body));
     if (elsewhere && others && !found.some(({ differences }) => differences === 0)) {
@@ -234,8 +237,8 @@ export class FirstSave<Saved> {
     if (!likeliest) return undefined;
     const { differences, record } = likeliest;
     if (differences === 0 && !isTypedAnew) return record.id;
-    if (!isAnother || !knowsAll) return undefined;
-    const isNew = await isAnother(record);
+    if (!knowsAll) return undefined;
+    const isNew = await askWhetherNew(form, nameOf(record.body));
     if (isNew === undefined) throw new ApiError(0, 'arrived', '还没有保存。');
     return isNew ? undefined : record.id;
   }
@@ -261,7 +264,10 @@ function readSent(unanswered: unknown, begun: unknown): Sent | undefined {
 }
 
 /** Asks whether a new record is another one than that which has arrived under this name. */
-export const askWhetherNew = async (form: ScreenState, name: string): Promise<boolean | undefined> =>
+const askWhetherNew = async (
+  form: Pick<ScreenState, 'isShown'>,
+  name: string,
+): Promise<boolean | undefined> =>
   form.isShown
     ? showTwoWayDialog({
         title: name || undefined,

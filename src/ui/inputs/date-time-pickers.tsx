@@ -1,11 +1,11 @@
 import { useState } from 'preact/hooks';
-import { isDay, padTwoDigits } from '../../values/days.ts';
+import { clampDay, isDay, padTwoDigits } from '../../values/days.ts';
 import { dayMinutes, formatClockMinutes, isClockTime, parseClockMinutes } from '../../values/hours.ts';
 import { SheetHeader, showStyledBottomSheet } from '../layers/sheets.tsx';
 import { FilledButton, RoundSymbolButton } from './buttons.tsx';
 import { ChoiceGroup, type Options } from './choices.tsx';
 import css from './date-time-pickers.module.css';
-import { clampDay, MonthCalendar } from './month-calendar.tsx';
+import { MonthCalendar } from './month-calendar.tsx';
 
 interface DayOptions {
   /** Marked, and where the calendar opens without an initial day. */

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
-import { addDays, dayInMonth, shiftMonth, weekStartMonday } from '../../values/days.ts';
+import { addDays, clampDay, dayInMonth, shiftMonth, weekStartMonday } from '../../values/days.ts';
 import { icons, PathIcon } from '../look/icons.tsx';
 import { TopIconButton } from './buttons.tsx';
 import { ChoiceChipGroup, ChoiceGroup } from './choices.tsx';
@@ -144,9 +144,6 @@ function MonthPages(props: MonthPagesProps) {
     </div>
   );
 }
-
-export const clampDay = (day: string, first: string, last: string) =>
-  day < first ? first : day > last ? last : day;
 
 const weekdays = [...'一二三四五六日'];
 

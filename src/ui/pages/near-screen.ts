@@ -13,7 +13,7 @@ function hear(entries: IntersectionObserverEntry[]): void {
   }
 }
 
-/** The margin has to be measured from the element's own scroller: from further out, that would cut it off. */
+/** The margin is measured from the element's own scroller. Measured from further out, that scroller would clip it. */
 function observerFor(element: HTMLElement, margin: number): IntersectionObserver {
   const scroller = scrollerOf(element);
   const known = observers.get(scroller) ?? new Map<number, IntersectionObserver>();

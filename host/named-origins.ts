@@ -1,8 +1,7 @@
 import type { IncomingMessage } from 'node:http';
 import { Transform, type TransformCallback } from 'node:stream';
 import { brotliDecompressSync, gunzipSync } from 'node:zlib';
-import type { JsonObject } from '../src/net/api-error.ts';
-import { asJsonMap, decodeJson } from '../src/net/json.ts';
+import { asJsonMap, decodeJson, type JsonObject } from '../src/values/json.ts';
 import { isNear } from './near-addresses.ts';
 import type { ServiceOrigins } from './service-origins.ts';
 

@@ -12,11 +12,11 @@ import { ScheduleApi } from './bookings/schedule/schedule-api.ts';
 import { saveNewTemplates } from './bookings/schedule/slot-template.ts';
 import { TasksApi } from './bookings/tasks/tasks-api.ts';
 import { TodoEditorState } from './bookings/tasks/todo-editor-state.ts';
-import type { JsonObject } from './net/api-error.ts';
 import { NewQueueState } from './queues/list/new-queue-state.ts';
 import { ScreenState } from './state/screen-state.ts';
 import { testApp } from './test-app.ts';
 import { SubscriptionEditorState } from './tools/photo-alerts/subscription-editor-state.ts';
+import type { JsonObject } from './values/json.ts';
 
 vi.mock('./ui/layers/messages.tsx', () => ({ showSnackMessage: () => {} }));
 

@@ -1,4 +1,4 @@
-import { asJsonMapList, isJsonObject } from '../../src/net/json.ts';
+import { asJsonMapList, isJsonObject } from '../../src/values/json.ts';
 import { badRequest, type Call, get, type Json, post, put, type Route, remove } from '../core/area.ts';
 import { putNewest } from '../core/lists.ts';
 import { readClock, readDay, readText, wholeOf } from '../core/read-fields.ts';

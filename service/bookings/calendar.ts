@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { daysBetween } from '../../src/state/days.ts';
+import { daysBetween } from '../../src/values/days.ts';
 import { datedAppearances } from '../cards/appearances.ts';
 import type { SavedCard } from '../cards/saved-card.ts';
 import { serviceAddress } from '../core/address.ts';

@@ -1,4 +1,4 @@
-import { addDays } from '../../src/state/days.ts';
+import { addDays } from '../../src/values/days.ts';
 
 export interface Holiday {
   readonly kind: 'off' | 'work';

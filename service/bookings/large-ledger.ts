@@ -1,8 +1,9 @@
-import { addDays, weekStartMonday } from '../../src/state/days.ts';
+import { orderStatus } from '../../src/bookings/common/ledger-codes.ts';
+import { addDays, weekStartMonday } from '../../src/values/days.ts';
+import { addMinutesToTimeText } from '../../src/values/hours.ts';
 import { demoAccount } from '../accounts/samples.ts';
 import { characterTags, type Tag } from '../catalog/tags.ts';
-import { laterTime } from '../core/times.ts';
-import { emptyOrder, type LedgerData, orderStatus } from './ledger-records.ts';
+import { emptyOrder, type LedgerData } from './ledger-records.ts';
 import { fillSampleLedger } from './sample-ledger.ts';
 
 /** How many entries the years of these accounts hold, by the name they sign in with. */
@@ -31,7 +32,7 @@ export function fillLargeLedger(
 
   const addOrder = (event_id: number | null, date: string, index: number) => {
     const character = characters[index % characters.length]?.tag;
-    const start = laterTime('09:00', (index % ordersPerDay) * 20);
+    const start = addMinutesToTimeText('09:00', (index % ordersPerDay) * 20)!;
     const past = date < today;
     data.orders.push({
       ...emptyOrder,
@@ -39,7 +40,7 @@ export function fillLargeLedger(
       event_id,
       date,
       start_time: start,
-      end_time: laterTime(start, 20),
+      end_time: addMinutesToTimeText(start, 20)!,
       client_cn: `客人 ${index + 1}`,
       character_tag_id: character?.tag_id ?? null,
       character_text: character?.name_zh ?? '',

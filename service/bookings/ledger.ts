@@ -1,4 +1,4 @@
-import { addDays } from '../../src/state/days.ts';
+import { addDays } from '../../src/values/days.ts';
 import { AccountBook } from '../accounts/account-book.ts';
 import { demoAccount } from '../accounts/samples.ts';
 import { CardBook } from '../cards/card-book.ts';

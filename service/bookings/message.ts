@@ -1,4 +1,4 @@
-import { addDays } from '../../src/state/days.ts';
+import { addDays } from '../../src/values/days.ts';
 import { narrow, readDay, readTimes, type SaidTimes } from '../core/said-times.ts';
 
 /** Who has written a message: before its time, or after that with a colon. */

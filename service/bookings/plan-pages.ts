@@ -1,12 +1,13 @@
-import { formatDayRange, formatMonthDayWeekday, isDay } from '../../src/state/days.ts';
+import { peopleLabels, statusLabels } from '../../src/bookings/common/ledger-codes.ts';
+import { formatDayRange, formatMonthDayWeekday, isDay } from '../../src/values/days.ts';
+import { isClockTime } from '../../src/values/hours.ts';
 import { priceText } from '../billing/catalogue.ts';
 import { type Call, type Handler, openGet, type RawReply, type Route, redirect } from '../core/area.ts';
 import { idOf } from '../core/read-fields.ts';
-import { isClock } from '../core/times.ts';
 import { html } from '../pages/markup.ts';
 import { forMembers, isInApp, rows, sitePage } from '../pages/site-page.ts';
 import type { Ledger, Ledgers } from './ledger.ts';
-import { type Order, peopleLabels, statusLabels } from './ledger-records.ts';
+import type { Order } from './ledger-records.ts';
 
 interface Shoot {
   readonly title: string;
@@ -42,7 +43,7 @@ function orderPlan(ledger: Ledger, order: Order): Shoot {
     cents > 0 ? `${priceText(cents)}（${isReceived ? '已收' : '未收'}）` : '';
   return {
     title: who.join(' · '),
-    lead: statusLabels[order.status],
+    lead: statusLabels.get(order.status),
     facts: [
       ['日期', formatMonthDayWeekday(order.date ?? '') || '未定日期'],
       ['时间', spanOf(order.start_time, order.end_time)],
@@ -50,7 +51,10 @@ function orderPlan(ledger: Ledger, order: Order): Shoot {
       ['地点', [event?.city, event?.venue].filter(Boolean).join(' ')],
       ['联系方式', order.client_contact],
       ['服装', order.costume],
-      ['内容', `${peopleLabels[order.people]}${order.photo_count > 0 ? ` · ${order.photo_count} 张` : ''}`],
+      [
+        '内容',
+        `${peopleLabels.get(order.people)}${order.photo_count > 0 ? ` · ${order.photo_count} 张` : ''}`,
+      ],
       ['总价', order.price_total > 0 ? priceText(order.price_total) : ''],
       ['定金', paid(order.deposit, order.deposit_received)],
       ['尾款', paid(order.balance, order.balance_received)],
@@ -77,8 +81,11 @@ export function planPageRoutes(ledgers: Ledgers): Route[] {
       const { query } = call;
       const date = query.get('date') ?? '';
       const start = query.get('start') ?? '';
-      const given = new URLSearchParams({ ...(isDay(date) && { date }), ...(isClock(start) && { start }) });
-      const when = [formatMonthDayWeekday(date), isClock(start) ? start : ''].join(' ').trim();
+      const given = new URLSearchParams({
+        ...(isDay(date) && { date }),
+        ...(isClockTime(start) && { start }),
+      });
+      const when = [formatMonthDayWeekday(date), isClockTime(start) ? start : ''].join(' ').trim();
       const order = `/mini-apps/bookings/new${given.size > 0 ? `?${given}` : ''}`;
       // The app has the form itself.
       if (isInApp(call)) return redirect(order);

@@ -1,11 +1,12 @@
-import { addDays } from '../../src/state/days.ts';
+import { orderStatus } from '../../src/bookings/common/ledger-codes.ts';
+import { addDays } from '../../src/values/days.ts';
+import { formatClockMinutes } from '../../src/values/hours.ts';
 import type { Route } from '../core/area.ts';
 import { nextMoment } from '../core/moments.ts';
 import { chinaDay } from '../core/read-fields.ts';
-import { clockOf } from '../core/times.ts';
 import { dueDay } from './dues.ts';
 import type { Ledgers } from './ledger.ts';
-import { type LedgerData, type Order, orderStatus } from './ledger-records.ts';
+import type { LedgerData, Order } from './ledger-records.ts';
 
 /** On the evening before a shoot its photographer is reminded of it. */
 export const shootReminderHour = 20;
@@ -23,7 +24,7 @@ export interface Reminder {
   readonly orders: Order[];
 }
 
-const hourOn = (day: string, hour: number) => Date.parse(`${day}T${clockOf(hour * 60)}:00+08:00`);
+const hourOn = (day: string, hour: number) => Date.parse(`${day}T${formatClockMinutes(hour * 60)}:00+08:00`);
 
 /** What the orders ask to be reminded of, each with its usual hour. */
 function* wantedReminders({ orders, calendar }: LedgerData, today: string) {

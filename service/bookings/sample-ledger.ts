@@ -1,7 +1,8 @@
-import { addDays, weekStartMonday } from '../../src/state/days.ts';
+import { orderStatus } from '../../src/bookings/common/ledger-codes.ts';
+import { addDays, weekStartMonday } from '../../src/values/days.ts';
+import { addMinutesToTimeText } from '../../src/values/hours.ts';
 import { characterTags, type Tag } from '../catalog/tags.ts';
-import { laterTime } from '../core/times.ts';
-import { emptyOrder, type LedgerData, type Order, orderStatus } from './ledger-records.ts';
+import { emptyOrder, type LedgerData, type Order } from './ledger-records.ts';
 import { depositOf } from './presets.ts';
 
 type Progress = keyof typeof orderStatus;
@@ -83,7 +84,7 @@ function addOrder(
     event_id,
     date,
     start_time: start || null,
-    end_time: start ? laterTime(start, minutes) : null,
+    end_time: addMinutesToTimeText(start, minutes) ?? null,
     client_cn,
     character_text: character,
     character_tag_id: characterTags(tags).find(({ tag }) => tag.name_zh === character)?.tag.tag_id ?? null,

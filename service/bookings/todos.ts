@@ -1,7 +1,7 @@
-import { isDay } from '../../src/state/days.ts';
+import { isDay } from '../../src/values/days.ts';
+import { isClockTime } from '../../src/values/hours.ts';
 import { badRequest, type Json, post, put, type Route, remove } from '../core/area.ts';
 import { readOptional, readText } from '../core/read-fields.ts';
-import { isClock } from '../core/times.ts';
 import type { Ledger, Ledgers } from './ledger.ts';
 import { emptyTodo, type Todo, type TodoFields } from './ledger-records.ts';
 
@@ -36,7 +36,7 @@ function readTodo(ledger: Ledger, held: TodoFields, body: Json): TodoFields {
     note: readText(given, 'note', '备注', 1000),
     due_at: readOptional(given, 'due_at', () => {
       const [day = '', time] = String(given.due_at).split('T');
-      if (!isDay(day) || (time !== undefined && !isClock(time.slice(0, 5))))
+      if (!isDay(day) || (time !== undefined && !isClockTime(time.slice(0, 5))))
         throw badRequest('截止时间不正确。');
       return time === undefined ? day : `${day}T${time.slice(0, 5)}`;
     }),

@@ -1,5 +1,5 @@
-import { addDays } from '../../src/state/days.ts';
-import { laterTime } from './times.ts';
+import { addDays } from '../../src/values/days.ts';
+import { addMinutesToTimeText } from '../../src/values/hours.ts';
 
 /** An entry of a calendar; without a time it takes whole days. */
 export interface CalendarEntry {
@@ -35,9 +35,9 @@ function describeEntry(entry: CalendarEntry, stamp: string): string[] {
   const { id, title, day, lastDay = day, start, end, place } = entry;
   const date = (text: string) => text.replaceAll('-', '');
   // Without a zone some calendars take a time for one of UTC.
-  const moment = (time: string) => utcText(new Date(`${day}T${time < '24:00' ? time : '24:00'}:00+08:00`));
+  const moment = (time: string) => utcText(new Date(`${day}T${time}:00+08:00`));
   const when = start
-    ? [`DTSTART:${moment(start)}`, `DTEND:${moment(end ?? laterTime(start, 60))}`]
+    ? [`DTSTART:${moment(start)}`, `DTEND:${moment(end ?? addMinutesToTimeText(start, 60) ?? '24:00')}`]
     : [`DTSTART;VALUE=DATE:${date(day)}`, `DTEND;VALUE=DATE:${date(addDays(lastDay, 1))}`];
   return [
     'BEGIN:VEVENT',

@@ -7,7 +7,7 @@ import { join } from 'node:path';
 import type { Readable } from 'node:stream';
 import { finished, pipeline } from 'node:stream/promises';
 import { Busboy } from '@fastify/busboy';
-import { decodeJson, isJsonObject } from '../../src/net/json.ts';
+import { decodeJson, isJsonObject } from '../../src/values/json.ts';
 import { badRequest, type Json, Refusal, type UploadedFile } from './area.ts';
 
 export interface Body {

@@ -1,6 +1,6 @@
-import { isDay } from '../../src/state/days.ts';
+import { isDay } from '../../src/values/days.ts';
+import { isClockTime } from '../../src/values/hours.ts';
 import { badRequest, type Call, type Json } from './area.ts';
-import { isClock } from './times.ts';
 import { isLonger, textOf } from './values.ts';
 
 // Fields of a request, as they are kept. What can't be kept is refused with a message.
@@ -28,9 +28,9 @@ export const readOptional = <T>(fields: Json, key: string, read: () => T): T | n
   fields[key] === null || fields[key] === undefined || fields[key] === '' ? null : read();
 
 /** One of the codes that the labels name. */
-export function readCode(fields: Json, key: string, labels: Readonly<Record<number, string>>): number {
+export function readCode(fields: Json, key: string, labels: ReadonlyMap<number, string>): number {
   const code = wholeOf(fields[key]);
-  if (code === undefined || !(code in labels)) throw badRequest('选项不正确，请重新选择。');
+  if (code === undefined || !labels.has(code)) throw badRequest('选项不正确，请重新选择。');
   return code;
 }
 
@@ -50,7 +50,7 @@ export function readDay(fields: Json, key: string): string {
 /** A time of day; an end may also be midnight. */
 export function readClock(fields: Json, key: string): string {
   const time = fields[key];
-  if (typeof time !== 'string' || !(isClock(time) || (time === '24:00' && key.startsWith('end')))) {
+  if (typeof time !== 'string' || !(isClockTime(time) || (time === '24:00' && key.startsWith('end')))) {
     throw badRequest('时间不正确。');
   }
   return time;

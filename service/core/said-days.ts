@@ -1,4 +1,4 @@
-import { addDays, addMonths, isDay, weekday } from '../../src/state/days.ts';
+import { addDays, addMonths, isDay, weekday } from '../../src/values/days.ts';
 import { anyOf } from './patterns.ts';
 import { hourSign, until } from './said-hours.ts';
 

@@ -1,8 +1,8 @@
-import { addDays } from '../../src/state/days.ts';
+import { addDays } from '../../src/values/days.ts';
+import { formatClockMinutes } from '../../src/values/hours.ts';
 import { daySign, takeDays } from './meant-day.ts';
 import { type Calendar, withColons } from './said-days.ts';
 import { type Hours, hourSign, onlyHours, takeHours, until } from './said-hours.ts';
-import { clockOf } from './times.ts';
 import { withSimplifiedWords } from './traditional.ts';
 
 // Days and hours as people write them. What may mean several things is left open: an empty field is filled in
@@ -101,7 +101,7 @@ export function readTimes(text: string, calendar: Calendar): SaidTimes {
   const later = Math.floor((start ?? 0) / 1440);
   const evening = day ?? (later > 0 && !isOpen && eventDays.length === 1 ? eventDays[0] : undefined);
   const clockAt = (minutes: number | undefined) =>
-    minutes === undefined ? undefined : clockOf(minutes - later * 1440);
+    minutes === undefined ? undefined : formatClockMinutes(minutes - later * 1440);
   return {
     day: evening && addDays(evening, later),
     isDayOpen: isOpen,

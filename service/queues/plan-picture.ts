@@ -1,5 +1,5 @@
-import { decodeJson } from '../../src/net/json.ts';
 import { readReferenceType, typeLooks } from '../../src/queues/reference-queue.ts';
+import { decodeJson } from '../../src/values/json.ts';
 import type { Route } from '../core/area.ts';
 import {
   box,

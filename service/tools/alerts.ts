@@ -1,4 +1,4 @@
-import { addDays, addMonths, monthStart } from '../../src/state/days.ts';
+import { addDays, addMonths, monthStart } from '../../src/values/days.ts';
 import { regionByCode } from '../catalog/regions.ts';
 import type { Json } from '../core/area.ts';
 import { chinaDay } from '../core/read-fields.ts';

@@ -1,6 +1,6 @@
+import { parseClockMinutes } from '../../src/values/hours.ts';
 import { type Call, get, type Json, type Route, type ServiceContext } from '../core/area.ts';
 import { readClock, readDay, readOptional } from '../core/read-fields.ts';
-import { minutesOf } from '../core/times.ts';
 import { DaySky, thresholds } from './day-sky.ts';
 import { type Forecast, forecast } from './forecast.ts';
 import { readSpot } from './spots.ts';
@@ -59,7 +59,7 @@ const hour = 60;
 function slotOf(query: Json) {
   const start = readOptional(query, 'start', () => readClock(query, 'start'));
   const end = readOptional(query, 'end', () => readClock(query, 'end'));
-  const [from, to] = [start, end].map((time) => (time === null ? undefined : minutesOf(time)));
+  const [from, to] = [start, end].map((time) => (time === null ? undefined : parseClockMinutes(time)!));
   // Who ends earlier than he began does so after midnight.
   const until = to !== undefined && from !== undefined && to < from ? to + 24 * hour : to;
   return { labels: { start: start ?? '', end: end ?? '' }, from, until };
@@ -80,7 +80,7 @@ function outdoors(call: Call, { store, now }: ServiceContext, query: Json) {
   const sky = new DaySky(readSpot(call, store), readDay(query, 'date'));
   const { light } = sky;
   const { labels, from, until } = slotOf(query);
-  const sunset = light.sunset && minutesOf(light.sunset.time) + 24 * hour * light.sunset.day_offset;
+  const sunset = light.sunset && parseClockMinutes(light.sunset.time)! + 24 * hour * light.sunset.day_offset;
   const start = from ?? (sunset === null ? 12 * hour : sunset - hour);
   const standing = sky.sunStanding(sky.moment(start));
   const { reply: weather, weather: known } = forecast(sky.spot, sky.date, now(), from);

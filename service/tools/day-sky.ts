@@ -1,5 +1,5 @@
 import { compassPointName } from '../../src/tools/photo-calendar/calendar-texts.ts';
-import { clockOf } from '../core/times.ts';
+import { formatClockMinutes } from '../../src/values/hours.ts';
 import {
   horizon,
   isMoonUp,
@@ -181,7 +181,7 @@ export class DaySky {
       const sun = this.sunStanding(moment);
       return {
         minute: index * curveStep,
-        time: clockOf(index * curveStep),
+        time: formatClockMinutes(index * curveStep),
         sun_altitude: sun.altitude,
         sun_azimuth: sun.azimuth,
         sun_direction: sun.direction,

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { daysBetween } from '../../src/state/days.ts';
+import { daysBetween } from '../../src/values/days.ts';
 import type { Json } from '../core/area.ts';
 import type { Spot } from './spots.ts';
 

@@ -1,4 +1,4 @@
-import { formatDayRange } from '../../src/state/days.ts';
+import { formatDayRange } from '../../src/values/days.ts';
 import { get, notFound, openGet, put, type Route, remove, type ServiceContext } from '../core/area.ts';
 import { idOf, wholeOf } from '../core/read-fields.ts';
 import { html } from '../pages/markup.ts';

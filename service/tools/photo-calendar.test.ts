@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { parseClockMinutes } from '../../src/values/hours.ts';
 import { newcomer, type OpenLedger, openLedger } from '../bookings/test-ledger.ts';
-import { minutesOf } from '../core/times.ts';
 
 let service: OpenLedger;
 beforeAll(async () => {
@@ -15,7 +15,7 @@ const tromso = { lat: '69.65', lon: '18.96' };
 
 /** The minute of the day that a moment falls on; -1 for one that doesn't come. */
 const minuteOf = (moment: { time: string; day_offset: number } | null) =>
-  moment ? minutesOf(moment.time) + 1440 * moment.day_offset : -1;
+  moment ? parseClockMinutes(moment.time)! + 1440 * moment.day_offset : -1;
 
 // The expected times come from another ephemeris.
 test.each([
@@ -44,7 +44,7 @@ test.each([
   const { dusk } = sun.twilight.astronomical;
   const minutes = [sun.sunrise, sun.sunset, moon.rise, moon.set, dusk].map(minuteOf);
   for (const [index, time] of expected.entries()) {
-    const wanted = time ? minutesOf(time) : -1;
+    const wanted = time ? parseClockMinutes(time)! : -1;
     expect(Math.abs(minutes[index]! - wanted), `${time} is ${minutes[index]}`).toBeLessThanOrEqual(1);
   }
 });

@@ -1,4 +1,4 @@
-import { addDays, formatMonthDayWeekday } from '../../src/state/days.ts';
+import { addDays, formatMonthDayWeekday } from '../../src/values/days.ts';
 import { AccountBook } from '../accounts/account-book.ts';
 import { type Call, get, type Json, openGet, type Route, type ServiceContext } from '../core/area.ts';
 import { readDay } from '../core/read-fields.ts';

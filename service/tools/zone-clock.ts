@@ -1,5 +1,5 @@
 import zoneAt from '@photostructure/tz-lookup';
-import { daysBetween } from '../../src/state/days.ts';
+import { daysBetween } from '../../src/values/days.ts';
 import type { Position } from '../core/position.ts';
 import { isByChineseCity } from './city-positions.ts';
 

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { isJsonObject } from '../../src/net/json.ts';
+import { isJsonObject } from '../../src/values/json.ts';
 import { badRequest, type Json, Refusal, type ServiceContext, type StoredFile } from '../core/area.ts';
 import type { HasLeft } from '../core/leavers.ts';
 import { readFlag, wholeOf } from '../core/read-fields.ts';

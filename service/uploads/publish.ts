@@ -1,5 +1,5 @@
 import { withoutOwnNumber } from '../../src/artwork/shooting-notes.ts';
-import { asJsonMap, textOrEmpty } from '../../src/net/json.ts';
+import { asJsonMap, textOrEmpty } from '../../src/values/json.ts';
 import type { Account } from '../accounts/account.ts';
 import { type Tag, tagsOf } from '../catalog/tags.ts';
 import { badRequest, type Call, type Json, Refusal, type StoredFile } from '../core/area.ts';

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { mkdirSync, renameSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { decodeJson } from '../../src/net/json.ts';
+import { decodeJson } from '../../src/values/json.ts';
 import { serviceAddress } from '../core/address.ts';
 import {
   badRequest,

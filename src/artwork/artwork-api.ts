@@ -1,7 +1,14 @@
 import { type ApiClient, recordOf } from '../net/api-client.ts';
-import { ApiError, type JsonObject } from '../net/api-error.ts';
-import { asJsonMap, asJsonMapList, jsonIntOrNull, tells, textOrEmpty } from '../net/json.ts';
+import { ApiError } from '../net/api-error.ts';
 import { uploadMultipart } from '../net/multipart-upload.ts';
+import {
+  asJsonMap,
+  asJsonMapList,
+  type JsonObject,
+  jsonIntOrNull,
+  tells,
+  textOrEmpty,
+} from '../values/json.ts';
 import { type ImagePlace, readImagePlace } from './places/image-place.ts';
 import type { Work } from './work.ts';
 import type { WorkOrigin } from './work-origin.ts';

@@ -1,7 +1,6 @@
 import type { ApiClient, RequestOptions } from '../net/api-client.ts';
-import type { JsonObject } from '../net/api-error.ts';
-import { isJsonObject, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
 import type { ListPage } from '../state/paged-list.ts';
+import { isJsonObject, type JsonObject, jsonIntOrNull, textOrEmpty } from '../values/json.ts';
 import { readWorks } from './read-works.ts';
 import type { Work } from './work.ts';
 

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { JsonObject } from '../net/api-error.ts';
 import { testTokens } from '../net/test-client.ts';
 import { deferred, type TestAnswer } from '../platform/test-dependencies.ts';
 import { testApp } from '../test-app.ts';
+import type { JsonObject } from '../values/json.ts';
 import { followOf, hearingOfFollows } from './follows.ts';
 import { fetchImagePage } from './image-page.ts';
 import { toggleFavorite, toggleFollow, toggleLike } from './reactions.ts';

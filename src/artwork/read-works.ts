@@ -1,6 +1,5 @@
 import type { ApiClient, RequestOptions } from '../net/api-client.ts';
-import type { JsonObject } from '../net/api-error.ts';
-import { asJsonMapList } from '../net/json.ts';
+import { asJsonMapList, type JsonObject } from '../values/json.ts';
 import type { Work } from './work.ts';
 import { worksOf } from './work-store.ts';
 

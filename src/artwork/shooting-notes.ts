@@ -1,5 +1,4 @@
-import type { JsonObject } from '../net/api-error.ts';
-import { asJsonMap, isJsonObject, textOrEmpty } from '../net/json.ts';
+import { asJsonMap, isJsonObject, type JsonObject, textOrEmpty } from '../values/json.ts';
 
 /** What a work was taken with. */
 export interface ShootingParams {

@@ -1,9 +1,9 @@
 import { batch } from '@preact/signals';
 import type { ApiClient } from '../net/api-client.ts';
-import { ApiError, type JsonObject } from '../net/api-error.ts';
-import { asJsonMap, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
+import { ApiError } from '../net/api-error.ts';
 import type { Session } from '../net/session.ts';
 import { perSession } from '../state/per-session.ts';
+import { asJsonMap, type JsonObject, jsonIntOrNull, textOrEmpty } from '../values/json.ts';
 import { presentMoment, UserChanges } from './user-changes.ts';
 import { Work } from './work.ts';
 

@@ -1,6 +1,12 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
-import type { JsonObject } from '../net/api-error.ts';
-import { asJsonMap, asJsonMapList, jsonDoubleOrNull, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
+import {
+  asJsonMap,
+  asJsonMapList,
+  type JsonObject,
+  jsonDoubleOrNull,
+  jsonIntOrNull,
+  textOrEmpty,
+} from '../values/json.ts';
 import type { ImagePlace } from './places/image-place.ts';
 import {
   type PoseGuidance,

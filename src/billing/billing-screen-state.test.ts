@@ -1,7 +1,7 @@
 import { signal } from '@preact/signals';
 import { beforeEach, expect, test } from 'vitest';
-import type { JsonObject } from '../net/api-error.ts';
 import { testApp } from '../test-app.ts';
+import type { JsonObject } from '../values/json.ts';
 import { type Billing, billingOf } from './billing-of.ts';
 import { BillingScreenState, billingTabForPath } from './billing-screen-state.ts';
 

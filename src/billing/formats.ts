@@ -1,4 +1,4 @@
-import { padTwoDigits } from '../state/days.ts';
+import { padTwoDigits } from '../values/days.ts';
 
 /** "2026/1/5 08:03:09" on the phone's calendar, or the day alone; "—" for no moment. */
 export function formatTimestamp(seconds: number | undefined, dateOnly = false): string {

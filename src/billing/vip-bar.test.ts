@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { JsonObject } from '../net/api-error.ts';
+import type { JsonObject } from '../values/json.ts';
 import { formatDueDate } from './due-date.ts';
 import { parseVipBarInfo } from './vip-bar.ts';
 

@@ -1,5 +1,4 @@
-import type { JsonObject } from '../net/api-error.ts';
-import { asJsonMap, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
+import { asJsonMap, type JsonObject, jsonIntOrNull, textOrEmpty } from '../values/json.ts';
 import { formatDueDate } from './due-date.ts';
 import { isMember } from './is-member.ts';
 

@@ -4,8 +4,8 @@ import { fetchImagePage, type ImagePage } from '../artwork/image-page.ts';
 import { readWorks } from '../artwork/read-works.ts';
 import type { Work } from '../artwork/work.ts';
 import type { ApiClient } from '../net/api-client.ts';
-import { type JsonObject, unreadableReply } from '../net/api-error.ts';
-import { asJsonMapList, isJsonObject, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
+import { unreadableReply } from '../net/api-error.ts';
+import { asJsonMapList, isJsonObject, type JsonObject, jsonIntOrNull, textOrEmpty } from '../values/json.ts';
 import { type FeedQuery, toQueryParams } from './feed-query.ts';
 import { type FeaturedTag, type HomeSections, readFeaturedTag } from './home/home-sections.ts';
 

@@ -3,8 +3,8 @@ import { fetchImagePage, type ImagePage } from '../artwork/image-page.ts';
 import { readWorks } from '../artwork/read-works.ts';
 import type { Work } from '../artwork/work.ts';
 import type { ApiClient } from '../net/api-client.ts';
-import { type JsonObject, unreadableReply } from '../net/api-error.ts';
-import { asJsonMapList, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
+import { unreadableReply } from '../net/api-error.ts';
+import { asJsonMapList, type JsonObject, jsonIntOrNull, textOrEmpty } from '../values/json.ts';
 import { type LibraryStatus, readLibraryStatus } from './library/library-status.ts';
 import { type ProfileRecord, readProfile } from './profile/profile-record.ts';
 

@@ -1,5 +1,5 @@
 import type { ApiClient } from '../net/api-client.ts';
-import { asJsonMap, asJsonMapList, decodeJson, textOrEmpty } from '../net/json.ts';
+import { asJsonMap, asJsonMapList, decodeJson, textOrEmpty } from '../values/json.ts';
 
 /** Random works of the service, for walls and empty states. Bad replies give no pictures. */
 export async function fetchRandomImageUrls(

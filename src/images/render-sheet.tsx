@@ -6,7 +6,7 @@ import { FilledButton, OutlinedButton } from '../ui/inputs/buttons.tsx';
 import { useLayerTitleId } from '../ui/layers/layers.tsx';
 import { showSnackMessage } from '../ui/layers/messages.tsx';
 import { SheetBody, showStyledBottomSheet } from '../ui/layers/sheets.tsx';
-import { LoadErrorView } from '../ui/pages/page-frames.tsx';
+import { LoadErrorView } from '../ui/pages/load-failures.tsx';
 import css from './render-sheet.module.css';
 import { type RenderedImage, type RenderSheetOptions, RenderSheetState } from './render-sheet-state.ts';
 

@@ -1,5 +1,4 @@
-import type { JsonObject } from './api-error.ts';
-import { asJsonMap } from './json.ts';
+import { asJsonMap, type JsonObject } from '../values/json.ts';
 
 export const guestActions = [
   'favorite',

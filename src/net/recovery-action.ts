@@ -1,6 +1,6 @@
+import { textOrEmpty } from '../values/json.ts';
 import type { ApiError } from './api-error.ts';
 import { inAppPathOr, validateInAppPath } from './in-app-path.ts';
-import { textOrEmpty } from './json.ts';
 
 export type RecoveryKind =
   | 'session'
@@ -23,7 +23,7 @@ export interface RecoveryAction {
   readonly buttonLabel?: string;
 }
 
-/** `returnTo` is the path of the screen that asked: a verification happens there. */
+/** `returnTo` is the path of the screen that sent the request: a captcha is answered there. */
 export function recoveryAction(error: ApiError, returnTo = '/search'): RecoveryAction {
   const { code, details, message, status } = error;
   const offer = (kind: RecoveryKind, target: string, buttonLabel: string): RecoveryAction => ({

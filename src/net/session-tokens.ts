@@ -1,5 +1,5 @@
-import { ApiError, type JsonObject } from './api-error.ts';
-import { asJsonMap, decodeJson, jsonIntOrNull } from './json.ts';
+import { asJsonMap, decodeJson, type JsonObject, jsonIntOrNull } from '../values/json.ts';
+import { ApiError } from './api-error.ts';
 
 export interface SessionTokens {
   readonly accessToken: string;

@@ -1,7 +1,6 @@
 import { parseUrl } from '../platform/parse-url.ts';
-import type { JsonObject } from './api-error.ts';
+import { asJsonMap, type JsonObject, textOrEmpty } from '../values/json.ts';
 import { appVersion } from './app-version.ts';
-import { asJsonMap, textOrEmpty } from './json.ts';
 import type { ServiceHosts } from './service-hosts.ts';
 
 export interface UpdatePackage {

@@ -1,7 +1,7 @@
 import { useState } from 'preact/hooks';
 import { darkenColour, parseHexColorOrInk, seeThrough } from '../ui/look/colours.ts';
 import { PillTag } from '../ui/pages/cards.tsx';
-import { LoadErrorView } from '../ui/pages/page-frames.tsx';
+import { LoadErrorView } from '../ui/pages/load-failures.tsx';
 import { MediaImageView, usePictureAddress } from '../ui/pictures/images.tsx';
 import { NearViewportGate } from '../ui/pictures/near-viewport-gate.tsx';
 import { usePictureFailure, useToldFailure } from '../ui/pictures/told-failure.tsx';

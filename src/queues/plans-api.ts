@@ -1,6 +1,6 @@
 import { aiPatienceMs } from '../billing/ai-patience.ts';
 import type { ApiClient } from '../net/api-client.ts';
-import { asJsonMap, asStringList, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
+import { asJsonMap, asStringList, jsonIntOrNull, textOrEmpty } from '../values/json.ts';
 import { readConditions } from './plan/conditions.ts';
 import {
   type PlanFields,

@@ -1,14 +1,15 @@
 import { type ApiClient, recordOf } from '../net/api-client.ts';
-import { ApiError, type JsonObject } from '../net/api-error.ts';
+import { ApiError } from '../net/api-error.ts';
 import {
   asJsonMap,
   asJsonMapList,
   asStringList,
+  type JsonObject,
   jsonIntOr,
   jsonIntOrNull,
   tells,
   textOrEmpty,
-} from '../net/json.ts';
+} from '../values/json.ts';
 import { readQueueMembers, readQueueUser } from './members/queue-members.ts';
 import { type ReferenceType, readPickerItem, readQueue, readQueueItem } from './reference-queue.ts';
 

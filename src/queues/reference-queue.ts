@@ -1,5 +1,11 @@
-import type { JsonObject } from '../net/api-error.ts';
-import { asJsonMapList, jsonDoubleOrNull, jsonIntOrNull, jsonToDouble, textOrEmpty } from '../net/json.ts';
+import {
+  asJsonMapList,
+  type JsonObject,
+  jsonDoubleOrNull,
+  jsonIntOrNull,
+  jsonToDouble,
+  textOrEmpty,
+} from '../values/json.ts';
 
 /** What a picture in a queue is a reference for, in the order in which every screen names them. */
 export const referenceTypes = ['pose', 'composition', 'lighting'] as const;

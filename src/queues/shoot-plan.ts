@@ -1,14 +1,14 @@
 import type { ReadonlySignal } from '@preact/signals';
 import { readImagePlace } from '../artwork/places/image-place.ts';
-import type { JsonObject } from '../net/api-error.ts';
 import {
   asJsonMap,
   asJsonMapList,
   asStringList,
+  type JsonObject,
   jsonIntOrNull,
   jsonToDouble,
   textOrEmpty,
-} from '../net/json.ts';
+} from '../values/json.ts';
 import { readReferenceType } from './reference-queue.ts';
 
 export const mostProps = 40;

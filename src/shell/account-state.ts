@@ -2,7 +2,8 @@ import { type ReadonlySignal, signal } from '@preact/signals';
 import { fetchAccountSummary } from '../account/account-api.ts';
 import type { AccountSummary } from '../app-scope.ts';
 import type { ApiClient } from '../net/api-client.ts';
-import { ApiError, type JsonObject } from '../net/api-error.ts';
+import { ApiError } from '../net/api-error.ts';
+import type { JsonObject } from '../values/json.ts';
 
 /** What the app holds of the signed-in user. A reply that belongs to an earlier session is dropped. */
 export class AccountState {
@@ -43,7 +44,10 @@ export class AccountState {
     return load;
   }
 
-  /** The user is back. Only what another phone has changed is told; what was loaded meanwhile is newer. */
+  /**
+   * Loads the account again when the user returns. It is set only if another phone has changed it, and if
+   * nothing newer was loaded meanwhile.
+   */
   async follow(): Promise<void> {
     const known = this.#account.peek();
     await this.#keepOwn(
@@ -66,7 +70,7 @@ export class AccountState {
     );
   }
 
-  /** Failures leave what was known: these loads run beside what the user does. */
+  /** A failure leaves what was known and is not shown: these loads run in the background. */
   async #keepOwn<T>(load: () => Promise<T>, keep: (result: T) => void): Promise<void> {
     const { session } = this.#api.tokens;
     try {

@@ -3,11 +3,11 @@ import { accountPageForLink } from '../account/account-pages.tsx';
 import { LinkedArtwork } from '../artwork/linked-artwork.tsx';
 import { ArtworkDetail } from '../artwork/open-artwork.ts';
 import { HomePage } from '../feed/home/home-page.tsx';
-import { jsonIntOrNull } from '../net/json.ts';
 import { whenIdle } from '../platform/idle-time.ts';
 import type { LayerOptions } from '../ui/layers/layer-stack.ts';
 import { pushPage } from '../ui/layers/layers.tsx';
 import { lazyView } from '../ui/pages/lazy-view.tsx';
+import { jsonIntOrNull } from '../values/json.ts';
 import type { ActionName, ActionPage } from './actions/shell-actions.tsx';
 import type { AppController } from './app-controller.ts';
 import type { AppShellState } from './app-shell-state.ts';
@@ -246,7 +246,7 @@ const QrScannerScreen = lazyView(() =>
   import('../tools/scanner/qr-scanner-screen.tsx').then((module) => module.QrScannerScreen),
 );
 
-/** What the first taps in the shell lead to is there before them, and what is used where there is no network. */
+/** Loads ahead the code of what the first taps open, and of the tools that people use without a network. */
 export async function loadAhead(): Promise<void> {
   const first = [MorePage, NotificationsScreen, SettingsActionPage, ArtworkDetail];
   for (const view of [...first, PhotoCalendarPage, PhotoToolsScreen]) await whenIdle().then(view.preload);

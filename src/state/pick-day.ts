@@ -1,6 +1,6 @@
 import type { Clock } from '../platform/dependencies.ts';
 import { pickDayKey as pickDay } from '../ui/inputs/date-time-pickers.tsx';
-import { dayKeyYmd } from './days.ts';
+import { dayKeyYmd } from '../values/days.ts';
 
 /** Lets the user choose a day, from `firstDay` on; opens at today without an initial day. */
 export const pickDayKey = (

@@ -1,6 +1,6 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import type { Clock, Lifecycle } from '../platform/dependencies.ts';
-import { dayKeyYmd } from './days.ts';
+import { dayKeyYmd } from '../values/days.ts';
 import { onChange } from './on-change.ts';
 
 const minuteMs = 60_000;
@@ -31,7 +31,7 @@ export class WallClock {
     this.#timer = setTimeout(() => this.#tick(), minuteMs - (now.getTime() % minuteMs));
   }
 
-  /** Whoever is at today when a new one begins is led on to it; whoever chose another day stays there. */
+  /** At midnight, `goTo` moves a screen that shows today on to the new day. Another chosen day stays. */
   leadOn(chosen: ReadonlySignal<string>, goTo: (today: string) => void): () => void {
     let before = this.#today.peek();
     return onChange(this.#today, (today) => {

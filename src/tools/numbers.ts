@@ -1,5 +1,5 @@
 import { roundHalfUp } from '../images/pixels/pixel-rect.ts';
-import { jsonDoubleOrNull } from '../net/json.ts';
+import { jsonDoubleOrNull } from '../values/json.ts';
 
 /**
  * A number as people type it; nothing for any other text. Chinese keyboards write wide digits, several kinds of

@@ -1,5 +1,5 @@
-import { ApiError, type JsonObject } from '../net/api-error.ts';
-import { asJsonMap, isJsonObject, textOrEmpty } from '../net/json.ts';
+import { ApiError } from '../net/api-error.ts';
+import { asJsonMap, isJsonObject, type JsonObject, textOrEmpty } from '../values/json.ts';
 
 /** What the second model recognised, in the form in which the first one answers. */
 export function readLocalModelTags(reply: JsonObject): JsonObject {

@@ -1,9 +1,16 @@
 import { fetchLinkedImage } from '../images/fetch-image.ts';
 import type { ApiClient } from '../net/api-client.ts';
-import { ApiError, type JsonObject } from '../net/api-error.ts';
-import { asJsonMap, asJsonMapList, isJsonObject, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
+import { ApiError } from '../net/api-error.ts';
 import { type FormFields, type UploadFile, uploadMultipart } from '../net/multipart-upload.ts';
 import type { Session } from '../net/session.ts';
+import {
+  asJsonMap,
+  asJsonMapList,
+  isJsonObject,
+  type JsonObject,
+  jsonIntOrNull,
+  textOrEmpty,
+} from '../values/json.ts';
 import { readLocalModelTags } from './local-model-tags.ts';
 import { failureText } from './queue/upload-failures.ts';
 import type { UploadItemFields } from './queue/upload-item.ts';

@@ -1,6 +1,12 @@
 import { type TagAddPolicy, tagAddPolicyFromJson } from '../artwork/tags/tag-add-policy.ts';
-import type { JsonObject } from '../net/api-error.ts';
-import { asJsonMap, asJsonMapList, asStringList, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
+import {
+  asJsonMap,
+  asJsonMapList,
+  asStringList,
+  type JsonObject,
+  jsonIntOrNull,
+  textOrEmpty,
+} from '../values/json.ts';
 
 /** What a family of tags asks for before a work may be published. */
 export interface RequiredTagRule {

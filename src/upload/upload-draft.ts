@@ -1,6 +1,12 @@
 import { type ImagePlace, readImagePlace } from '../artwork/places/image-place.ts';
-import type { JsonObject } from '../net/api-error.ts';
-import { asJsonMap, asJsonMapList, isJsonObject, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
+import {
+  asJsonMap,
+  asJsonMapList,
+  isJsonObject,
+  type JsonObject,
+  jsonIntOrNull,
+  textOrEmpty,
+} from '../values/json.ts';
 import type { PlaceSuggestion } from './queue/upload-item.ts';
 
 /** A place without a number that nobody is asked to propose could not be chosen. */

@@ -1,7 +1,6 @@
 import type { Signal } from '@preact/signals';
 import { useEffect, useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
-import { textOrEmpty } from '../../net/json.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { TextButton } from '../../ui/inputs/buttons.tsx';
 import { DropDownField, FormSectionLabel } from '../../ui/inputs/form-rows.tsx';
@@ -9,6 +8,7 @@ import { MultilineInputField, PasswordInput } from '../../ui/inputs/text-inputs.
 import { AppWordmark } from '../../ui/look/wordmark.tsx';
 import { FeaturePage } from '../../ui/pages/page-frames.tsx';
 import { ScrollArea } from '../../ui/pages/scroll-area.tsx';
+import { textOrEmpty } from '../../values/json.ts';
 import { AccountNameField, AuthErrorSlot } from '../auth/auth-pieces.tsx';
 import { AuthPrimaryButton, AuthTextField, LoadingStep, StepForm } from '../auth/step-pieces.tsx';
 import type { LabeledOption } from '../profile/account-steps-api.ts';
@@ -34,7 +34,9 @@ export function AppealPage({ onClose }: { onClose: () => void }) {
   );
 }
 
-/** In view when it comes, and still so once the page around it has settled. */
+/**
+ * Scrolls into view when it appears, and again when the request has ended and the page has its final height.
+ */
 function Notice({ text, busy }: { text: string; busy: boolean }) {
   const card = useRef<HTMLParagraphElement>(null);
   useEffect(() => {

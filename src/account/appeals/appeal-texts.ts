@@ -1,5 +1,4 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { textOrEmpty } from '../../net/json.ts';
+import { type JsonObject, textOrEmpty } from '../../values/json.ts';
 
 // Times are shown as the service sends them.
 

@@ -1,9 +1,9 @@
 import { useAppScope } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { textOrEmpty } from '../../net/json.ts';
 import { useFollowingState } from '../../state/use-screen-state.ts';
 import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
-import { LoadErrorView, MiniAppPageBody, PageTitleRow } from '../../ui/pages/page-frames.tsx';
+import { LoadErrorView } from '../../ui/pages/load-failures.tsx';
+import { MiniAppPageBody, PageTitleRow } from '../../ui/pages/page-frames.tsx';
+import { type JsonObject, textOrEmpty } from '../../values/json.ts';
 import { appealText, reportText } from './appeal-texts.ts';
 import type { ModerationOverview } from './appeals-api.ts';
 import css from './moderation-page.module.css';

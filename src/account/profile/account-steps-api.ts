@@ -1,6 +1,5 @@
 import type { ApiClient } from '../../net/api-client.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMapList, textOrEmpty } from '../../net/json.ts';
+import { asJsonMapList, type JsonObject, textOrEmpty } from '../../values/json.ts';
 
 export type LabeledOption = readonly [value: string, label: string];
 
@@ -22,7 +21,7 @@ export interface DocumentLink {
 
 export interface ConsentRequirement {
   readonly required: boolean;
-  /** Names the documents as they were shown. */
+  /** Stands for the versions of the documents that the page has shown. */
   readonly consentToken: string;
   readonly documents: readonly DocumentLink[];
 }

@@ -4,7 +4,7 @@ import { TextLinkButton } from '../../ui/inputs/buttons.tsx';
 import { digitsIn } from '../../ui/inputs/characters.ts';
 import { DropDownField, LabeledTextField } from '../../ui/inputs/form-rows.tsx';
 import { InlineMessageBox, NoticeBanner } from '../../ui/layers/messages.tsx';
-import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
+import { LoadErrorView } from '../../ui/pages/load-failures.tsx';
 import { AuthErrorSlot } from '../auth/auth-pieces.tsx';
 import { ContactBindingState } from './contact-binding-state.ts';
 import { SecurityPageFrame } from './security-page-frame.tsx';
@@ -139,7 +139,7 @@ function BindingForm({ state }: { state: ContactBindingState }) {
   );
 }
 
-/** Redraws itself each second, and nothing around it. */
+/** A component of its own, so that the countdown redraws only this button each second. */
 function ResendButton({ state }: { state: ContactBindingState }) {
   const left = state.secondsLeft.value;
   const canSend = left === 0 && !state.busy.value && state.target.value.trim() !== '';

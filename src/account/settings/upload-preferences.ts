@@ -1,5 +1,4 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap } from '../../net/json.ts';
+import { asJsonMap, type JsonObject } from '../../values/json.ts';
 import { parseTexts } from './profile-settings.ts';
 
 export type Watermark = 'none' | 'nickname' | 'id';
@@ -24,7 +23,7 @@ export interface UploadPreferences {
   readonly texts: Texts;
 }
 
-/** `texts` stand in for those of a reply without any. */
+/** `texts` are used when the reply has none. */
 export const parseUploadPreferences = (reply: JsonObject, texts: Texts = {}): UploadPreferences => ({
   firstPromptNeeded: reply.first_prompt_needed === true,
   locationPromptNeeded: reply.location_prompt_needed === true,

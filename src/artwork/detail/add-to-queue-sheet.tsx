@@ -2,7 +2,7 @@ import { useAppScope } from '../../app-scope.ts';
 import { useFollowingState } from '../../state/use-screen-state.ts';
 import { Pressable, TextLinkButton } from '../../ui/inputs/buttons.tsx';
 import { SheetTitle, showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
-import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
+import { LoadErrorView } from '../../ui/pages/load-failures.tsx';
 import type { QueueChoice } from '../artwork-api.ts';
 import css from './add-to-queue-sheet.module.css';
 import { type AddToQueueOptions, AddToQueueSheetState } from './add-to-queue-state.ts';

@@ -6,7 +6,7 @@ import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { usePageTitleId } from '../../ui/layers/layers.tsx';
 import { night } from '../../ui/look/colours.ts';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
-import { useRetries } from '../../ui/pages/page-frames.tsx';
+import { useRetries } from '../../ui/pages/load-failures.tsx';
 import type { Work } from '../work.ts';
 import type { WorkOrigin } from '../work-origin.ts';
 import { showActionMenu } from './action-menu.tsx';

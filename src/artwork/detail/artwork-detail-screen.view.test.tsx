@@ -1,12 +1,12 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { AppScopeContext } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
 import type { TestAnswer } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
 import { layers } from '../../ui/layers/layer-stack.ts';
 import { LayerHost } from '../../ui/layers/layers.tsx';
 import { dragFinger, moveFingers, showView } from '../../ui/layers/show-view.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { worksOf } from '../work-store.ts';
 import { ArtworkDetailScreen } from './artwork-detail-screen.tsx';
 

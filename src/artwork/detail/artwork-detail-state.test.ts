@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { JsonObject } from '../../net/api-error.ts';
 import { testTokens } from '../../net/test-client.ts';
 import { deferred, type TestAnswer, type TestService } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
 import { layers } from '../../ui/layers/layer-stack.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { followOf } from '../follows.ts';
 import { worksOf } from '../work-store.ts';
 import { ArtworkDetailState } from './artwork-detail-state.ts';

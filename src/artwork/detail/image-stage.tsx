@@ -1,6 +1,6 @@
 import type { TargetedPointerEvent } from 'preact';
 import { useRef, useState } from 'preact/hooks';
-import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
+import { LoadErrorView } from '../../ui/pages/load-failures.tsx';
 import type { PictureProps } from '../../ui/pictures/images.tsx';
 import { usePictureFailure } from '../../ui/pictures/told-failure.tsx';
 import { isPageZoomed } from '../../ui/touch/page-zoom.ts';

@@ -3,7 +3,7 @@ import { useAppScope } from '../../app-scope.ts';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { firstCharacters } from '../../ui/inputs/characters.ts';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
-import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
+import { LoadErrorView } from '../../ui/pages/load-failures.tsx';
 import { AvatarCircle } from '../../ui/pictures/images.tsx';
 import { ignoreTapsOnGrowth } from '../../ui/touch/ignore-taps.ts';
 import type { UploaderSummary } from '../artwork-api.ts';

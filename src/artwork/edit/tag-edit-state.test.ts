@@ -1,10 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import type { AppScope } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap } from '../../net/json.ts';
 import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
 import { loadTags } from '../../state/tag-catalogue.ts';
 import { testApp } from '../../test-app.ts';
+import { asJsonMap, type JsonObject } from '../../values/json.ts';
 import { testTags } from '../tags/test-tags.ts';
 import { worksOf } from '../work-store.ts';
 import { TagEditState } from './tag-edit-state.ts';

@@ -1,12 +1,13 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import { type ApiError, fateOf, type JsonObject } from '../../net/api-error.ts';
+import { type ApiError, fateOf } from '../../net/api-error.ts';
 import type { Session } from '../../net/session.ts';
 import { tellWhoLeft } from '../../state/form-state.ts';
 import { hasChanges } from '../../state/merge-changes.ts';
 import { PageState } from '../../state/page-state.ts';
 import { loadTagTree, type TagTree, treeWithTags } from '../../state/tag-catalogue.ts';
 import { UploadApi } from '../../upload/upload-api.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { ArtworkApi } from '../artwork-api.ts';
 import { createTagWithSimilarCheck, type TagCreateResult, tagNotCreated } from '../tags/create-tag.ts';
 import { type TagAddPolicy, tagAddPolicyFromJson } from '../tags/tag-add-policy.ts';

@@ -1,5 +1,4 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { isJsonObject, jsonDoubleOrNull, textOrEmpty } from '../../net/json.ts';
+import { isJsonObject, type JsonObject, jsonDoubleOrNull, textOrEmpty } from '../../values/json.ts';
 
 /** The sizes in which the service offers a picture; empty where it has none. */
 export interface MediaSources {

@@ -1,4 +1,4 @@
-import { isJsonObject, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { isJsonObject, jsonIntOrNull, textOrEmpty } from '../../values/json.ts';
 
 /** Where a work was made. */
 export interface ImagePlace {

@@ -4,7 +4,7 @@ import { OutlinedButton, TopIconButton } from '../../ui/inputs/buttons.tsx';
 import { AppTextInput, SearchHit } from '../../ui/inputs/text-inputs.tsx';
 import { useReturn } from '../../ui/layers/layers.tsx';
 import { icons } from '../../ui/look/icons.tsx';
-import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
+import { LoadErrorView } from '../../ui/pages/load-failures.tsx';
 import { ignoreTapsOnGrowth, useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
 import { StatusLine } from '../status-line.tsx';
 import type { Work } from '../work.ts';

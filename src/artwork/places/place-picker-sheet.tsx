@@ -4,7 +4,7 @@ import { Pressable, TextButton } from '../../ui/inputs/buttons.tsx';
 import { AppTextInput, SearchHit } from '../../ui/inputs/text-inputs.tsx';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { SheetTitle, showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
-import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
+import { LoadErrorView } from '../../ui/pages/load-failures.tsx';
 import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
 import type { ImagePlace } from './image-place.ts';
 import { placeLabel } from './place-label.ts';

@@ -1,8 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap } from '../../net/json.ts';
 import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
+import { asJsonMap, type JsonObject } from '../../values/json.ts';
 import { worksOf } from '../work-store.ts';
 import { PlacePickerState } from './place-picker-state.ts';
 

@@ -1,6 +1,5 @@
 import type { ApiClient } from '../../net/api-client.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMapList, isJsonObject, textOrEmpty } from '../../net/json.ts';
+import { asJsonMapList, isJsonObject, type JsonObject, textOrEmpty } from '../../values/json.ts';
 import { type ImagePlace, readImagePlace } from './image-place.ts';
 
 export interface City {

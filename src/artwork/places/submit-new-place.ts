@@ -1,7 +1,7 @@
 import type { ApiClient } from '../../net/api-client.ts';
 import { ApiError } from '../../net/api-error.ts';
-import { asJsonMapList } from '../../net/json.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import { asJsonMapList } from '../../values/json.ts';
 import { type ImagePlace, readImagePlace } from './image-place.ts';
 import { type OutsidePlace, PlacesApi } from './places-api.ts';
 import { showSimilarPlacesDialog } from './similar-places-dialog.tsx';

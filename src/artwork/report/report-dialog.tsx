@@ -5,7 +5,7 @@ import { RadioOptionTiles } from '../../ui/inputs/choices.tsx';
 import { FormSectionLabel } from '../../ui/inputs/form-rows.tsx';
 import { MultilineInputField } from '../../ui/inputs/text-inputs.tsx';
 import { DialogFrame, showDialog } from '../../ui/layers/dialogs.tsx';
-import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
+import { LoadErrorView } from '../../ui/pages/load-failures.tsx';
 import css from './report-dialog.module.css';
 import { ReportState } from './report-state.ts';
 import type { ReportTarget } from './reports-api.ts';

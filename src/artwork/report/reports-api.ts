@@ -1,5 +1,5 @@
 import type { ApiClient } from '../../net/api-client.ts';
-import { asJsonMapList, jsonIntOr } from '../../net/json.ts';
+import { asJsonMapList, jsonIntOr } from '../../values/json.ts';
 
 export type ReportTarget = 'image' | 'user' | 'creator_page';
 

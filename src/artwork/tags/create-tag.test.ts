@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { JsonObject } from '../../net/api-error.ts';
 import type { TestAnswer } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { createTagWithSimilarCheck } from './create-tag.ts';
 import type { SimilarTags } from './similar-tags.ts';
 import { TagAddFormState } from './tag-add-form-state.ts';

@@ -1,5 +1,11 @@
-import { ApiError, type JsonObject } from '../../net/api-error.ts';
-import { asJsonMapList, asStringList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { ApiError } from '../../net/api-error.ts';
+import {
+  asJsonMapList,
+  asStringList,
+  type JsonObject,
+  jsonIntOrNull,
+  textOrEmpty,
+} from '../../values/json.ts';
 
 export interface SimilarTag {
   readonly tagId: number;

@@ -1,6 +1,12 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asStringList, isJsonObject, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import type { TagTree } from '../../state/tag-catalogue.ts';
+import {
+  asJsonMap,
+  asStringList,
+  isJsonObject,
+  type JsonObject,
+  jsonIntOrNull,
+  textOrEmpty,
+} from '../../values/json.ts';
 
 const usualLevels = [0, 1, 2, 4, 8, 16, 32, 64];
 

@@ -1,8 +1,8 @@
 import { render } from 'preact';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import type { JsonObject } from '../../net/api-error.ts';
 import { showView } from '../../ui/layers/show-view.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { TagAddPolicy } from './tag-add-policy.ts';
 import { TagPickerField } from './tag-picker-field.tsx';
 import { TagSelection } from './tag-selection.ts';

@@ -1,5 +1,5 @@
-import type { JsonObject } from '../../net/api-error.ts';
 import { Tag, TagTree } from '../../state/tag-catalogue.ts';
+import type { JsonObject } from '../../values/json.ts';
 
 const tag = (tag_id: number, parent_tag_id: number | null, name_zh: string, more: JsonObject = {}) => ({
   tag_id,

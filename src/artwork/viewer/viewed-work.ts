@@ -1,7 +1,6 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, textOrEmpty } from '../../net/json.ts';
 import { PageState } from '../../state/page-state.ts';
 import type { ErrorRecovery } from '../../state/screen-state.ts';
+import { asJsonMap, type JsonObject, textOrEmpty } from '../../values/json.ts';
 import type { Work } from '../work.ts';
 import type { Step } from './row-swipe.ts';
 

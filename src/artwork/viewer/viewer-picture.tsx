@@ -1,6 +1,6 @@
 import { useRef, useState } from 'preact/hooks';
 import { Spinner } from '../../ui/look/spinner.tsx';
-import { useRetries } from '../../ui/pages/page-frames.tsx';
+import { useRetries } from '../../ui/pages/load-failures.tsx';
 import { usePictureFailure } from '../../ui/pictures/told-failure.tsx';
 import { SteadyPicture } from '../pictures/steady-picture.tsx';
 import { Zoomed } from './picture-stage.tsx';

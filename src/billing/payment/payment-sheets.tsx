@@ -1,17 +1,17 @@
 import { useState } from 'preact/hooks';
-import { formatCentsAsYuan } from '../../state/money.ts';
 import { FilledButton, OutlinedButton } from '../../ui/inputs/buttons.tsx';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { useLayerTitleId } from '../../ui/layers/layers.tsx';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
+import { formatCentsAsYuan } from '../../values/money.ts';
 import type { BillingDocuments } from '../billing-documents.ts';
 import type { BillingMessage } from '../billing-message.ts';
 import { BillingMessageBox } from '../billing-pieces.tsx';
 import type { PaymentService, PaymentSheets } from './payment-service.ts';
 import css from './payment-sheets.module.css';
 
-/** The sheets in which a payment goes on once it has left the screen. */
+/** The sheets and the dialog that show while the user pays. */
 export const paymentSheets = (documents: BillingDocuments, message: BillingMessage): PaymentSheets => ({
   showWaiting(payments) {
     let isOver = false;

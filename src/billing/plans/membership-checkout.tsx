@@ -1,6 +1,6 @@
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
-import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
+import { LoadErrorView } from '../../ui/pages/load-failures.tsx';
 import {
   BillingCard,
   BillingChoiceTiles,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { JsonObject } from '../../net/api-error.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { readAutoRenewContract } from '../auto-renew-contract.ts';
 import { readBillingOverview } from '../overview.ts';
 import { describeOffer } from './membership-offer.ts';

@@ -1,8 +1,8 @@
 import { useAppScope } from '../../app-scope.ts';
-import { formatCentsAsYuan } from '../../state/money.ts';
 import { TextLinkButton } from '../../ui/inputs/buttons.tsx';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
-import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
+import { LoadErrorView } from '../../ui/pages/load-failures.tsx';
+import { formatCentsAsYuan } from '../../values/money.ts';
 import type { AutoRenewContract } from '../auto-renew-contract.ts';
 import { BillingSectionTitle } from '../billing-pieces.tsx';
 import type { BillingScreenState } from '../billing-screen-state.ts';

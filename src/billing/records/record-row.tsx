@@ -1,4 +1,4 @@
-import type { JsonObject } from '../../net/api-error.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { labelOf } from '../overview.ts';
 import { describeRecord, type RecordKind, type RecordLabels } from './describe-record.ts';
 import css from './record-row.module.css';
@@ -12,7 +12,7 @@ interface RecordRowProps {
 /** One order, one movement of credits, or one task that has used some. */
 export function BillingRecordRow({ record, kind, labels }: RecordRowProps) {
   const { amount, id, look, meta, refund, state, title } = describeRecord(record, kind, labels);
-  // Thousands of them may stand in a list: no element more than it takes.
+  // A list may have thousands of these rows: each has as few elements as possible.
   return (
     <div class={`${css.row} ${css[look]}`} data-testid={`billing-row-${id}`}>
       <p class={css.title}>{title}</p>

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { JsonObject } from '../../net/api-error.ts';
 import { testApp } from '../../test-app.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { BillingApi } from '../billing-api.ts';
 import { readBillingOverview } from '../overview.ts';
 import { describeRecord, type RecordKind } from './describe-record.ts';

@@ -1,9 +1,8 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
-import type { JsonObject } from '../../net/api-error.ts';
-import { jsonDoubleOrNull } from '../../net/json.ts';
 import type { Clock } from '../../platform/dependencies.ts';
 import { PagedList } from '../../state/paged-list.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
+import { type JsonObject, jsonDoubleOrNull } from '../../values/json.ts';
 import type { BillingApi } from '../billing-api.ts';
 import type { RecordKind } from './describe-record.ts';
 
@@ -50,7 +49,9 @@ export class BillingRecordsState extends ScreenState {
     this.#lists = { orders: listOf('orders'), ledger: listOf('ledger'), tasks: listOf('tasks') };
   }
 
-  /** Those that the range leaves. Once an older page is there, nothing in between is left out. */
+  /**
+   * The records within the range. Once an older page has been loaded all are shown, so that there is no gap.
+   */
   readonly shown = computed(() => {
     const items = this.list.value.items.value;
     const days = this.#rangeDays.value;
@@ -60,7 +61,7 @@ export class BillingRecordsState extends ScreenState {
     return items.filter(({ created }) => (jsonDoubleOrNull(created) ?? 0) >= first);
   });
 
-  /** The shown kind anew. */
+  /** Loads the shown kind again, from its first page. */
   async load(): Promise<void> {
     const list = this.list.peek();
     this.#askedForMore.delete(list);

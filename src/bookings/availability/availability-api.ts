@@ -1,13 +1,13 @@
 import type { ApiClient } from '../../net/api-client.ts';
-import type { JsonObject } from '../../net/api-error.ts';
 import {
   asJsonMap,
   asJsonMapList,
   asStringList,
   isJsonTruthy,
+  type JsonObject,
   jsonIntOrNull,
   textOrEmpty,
-} from '../../net/json.ts';
+} from '../../values/json.ts';
 
 /** What is said of a day; state 0 takes it back. */
 export interface DayMark {

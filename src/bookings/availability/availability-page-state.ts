@@ -1,7 +1,7 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
-import { addDays, isDay } from '../../state/days.ts';
-import { parseCount } from '../../state/typed-count.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import { addDays, isDay } from '../../values/days.ts';
+import { parseCount } from '../../values/typed-count.ts';
 import { LedgerPageState, type LedgerScope } from '../frame/ledger-page-state.ts';
 import {
   type AutoFillChange,

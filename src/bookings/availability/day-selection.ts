@@ -1,10 +1,10 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
-import { addDays } from '../../state/days.ts';
 import { mayReplaceInput } from '../../state/form-state.ts';
 import { hasChanges, mergeChanges } from '../../state/merge-changes.ts';
-import { saveChanges } from '../../state/save-changes.ts';
+import { saveChanges } from '../../state/saving/save-changes.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import { addDays } from '../../values/days.ts';
 import { tellLedgerChanged } from '../common/ledger-news.ts';
 import { sendChange } from '../common/send-change.ts';
 import type { Availability, AvailabilityApi, DayMark, MarkedDay } from './availability-api.ts';

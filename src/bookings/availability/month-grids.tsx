@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'preact/hooks';
-import { addDays, addMonths, monthStart, weekday } from '../../state/days.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { followLongPress } from '../../ui/touch/long-press.ts';
+import { addDays, addMonths, monthStart, weekday } from '../../values/days.ts';
 import type { MarkedDay } from './availability-api.ts';
 import type { AvailabilityPageState } from './availability-page-state.ts';
 import { colourOfState, dayStates } from './day-states.ts';

@@ -1,6 +1,5 @@
 import { type ApiClient, recordOf } from '../../net/api-client.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap } from '../../net/json.ts';
+import { asJsonMap, type JsonObject } from '../../values/json.ts';
 import { type CalendarReply, readCalendar } from './calendar-reply.ts';
 import {
   type CalendarSettings,

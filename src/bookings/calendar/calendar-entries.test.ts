@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { JsonObject } from '../../net/api-error.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { entriesByDay, mergeCalendarReplies, nothingOnDay, withLayers } from './calendar-entries.ts';
 import { readLayers } from './calendar-layers.ts';
 import { readCalendar } from './calendar-reply.ts';

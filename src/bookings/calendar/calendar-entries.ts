@@ -1,3 +1,5 @@
+import { clampDay } from '../../values/days.ts';
+import { parseClockMinutes } from '../../values/hours.ts';
 import { hoursOf, isCancelled, type ListedOrder } from '../common/listed-order.ts';
 import { dueDay } from '../common/listed-todo.ts';
 import { type CalendarLayers, cancelledColour, layerColours } from './calendar-layers.ts';
@@ -9,7 +11,7 @@ import type {
   Holiday,
   PlannedShoot,
 } from './calendar-reply.ts';
-import { clampedDay, type DayRange, eachDay } from './calendar-views.ts';
+import { type DayRange, eachDay } from './calendar-views.ts';
 
 const entryKinds = ['bookings', 'dues', 'schedule', 'events', 'todos', 'plans'] as const;
 
@@ -53,6 +55,7 @@ const spans: ForEachKind<readonly [string, string]> = {
 /** Sorts a reply by day, once. What lasts several days stands on each of them within the range. */
 export function entriesByDay(reply: CalendarReply, range: DayRange): ReadonlyMap<string, CalendarDayEntries> {
   const days = new Map<string, OpenDay>();
+  const clamp = (day: string) => clampDay(day, range.start, range.end);
   const at = (day: string): OpenDay => {
     const known = days.get(day) ?? emptyDay();
     days.set(day, known);
@@ -67,7 +70,7 @@ export function entriesByDay(reply: CalendarReply, range: DayRange): ReadonlyMap
         add(entry, at(first));
         continue;
       }
-      const loaded = { start: clampedDay(first, range), end: clampedDay(last, range) };
+      const loaded = { start: clamp(first), end: clamp(last) };
       for (const day of eachDay(loaded)) if (first <= day && day <= last) add(entry, at(day));
     }
   };
@@ -121,11 +124,8 @@ export function mergeCalendarReplies(old: CalendarReply, added: CalendarReply): 
   };
 }
 
-/** The minute of the day; nothing for an entry without a clock time. */
-export function clockMinutes(time: string): number | undefined {
-  const match = /^(\d{2}):(\d{2})/.exec(time);
-  return match ? Number(match[1]) * 60 + Number(match[2]) : undefined;
-}
+/** The minute of the day, whatever follows it; nothing for an entry without a clock time. */
+export const clockMinutes = (time: string): number | undefined => parseClockMinutes(time.slice(0, 5));
 
 export function bookingColour(booking: ListedOrder): string {
   if (isCancelled(booking)) return cancelledColour;

@@ -1,4 +1,4 @@
-import { asJsonMap } from '../../net/json.ts';
+import { asJsonMap } from '../../values/json.ts';
 
 export type CalendarLayer = 'bookings' | 'events' | 'dues' | 'schedule' | 'holidays' | 'todos';
 

@@ -1,6 +1,6 @@
 import type { RefObject } from 'preact';
 import { useLayoutEffect, useRef } from 'preact/hooks';
-import { weekday } from '../../state/days.ts';
+import { weekday } from '../../values/days.ts';
 import { useLateContent } from '../common/late-content.ts';
 import { type CalendarDayEntries, countEntries } from './calendar-entries.ts';
 import css from './calendar-list.module.css';

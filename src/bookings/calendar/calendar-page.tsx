@@ -4,7 +4,7 @@ import { useAppScope } from '../../app-scope.ts';
 import { handleMiniAppApiError } from '../../state/screen-recovery.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
 import { useReturn } from '../../ui/layers/layers.tsx';
-import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
+import { LoadErrorView } from '../../ui/pages/load-failures.tsx';
 import { ScrollArea } from '../../ui/pages/scroll-area.tsx';
 import { BookingsShell } from '../frame/bookings-shell.tsx';
 import { showBookingsIntroOnce } from '../frame/introduction.tsx';

@@ -1,11 +1,11 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { AppScopeContext } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { addDays } from '../../state/days.ts';
 import { testApp } from '../../test-app.ts';
 import { LayerHost, screenBackHandlers } from '../../ui/layers/layers.tsx';
 import { dragFinger, showView } from '../../ui/layers/show-view.ts';
+import { addDays } from '../../values/days.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { BookingCalendarPage } from './calendar-page.tsx';
 
 /** The calendar on Friday, 1 May 2026, 10:00. */

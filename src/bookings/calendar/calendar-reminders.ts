@@ -1,7 +1,7 @@
 import { computed, signal } from '@preact/signals';
 import { ApiError } from '../../net/api-error.ts';
-import { padTwoDigits } from '../../state/days.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import { padTwoDigits } from '../../values/days.ts';
 import type { CalendarApi } from './calendar-api.ts';
 import { type CalendarSettings, type ReminderChoice, usualSettings } from './calendar-settings.ts';
 import { KeptSettings } from './kept-settings.ts';

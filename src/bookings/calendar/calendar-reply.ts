@@ -1,12 +1,12 @@
-import type { JsonObject } from '../../net/api-error.ts';
 import {
   asJsonMap,
   asJsonMapList,
   asStringList,
   isJsonObject,
+  type JsonObject,
   jsonIntOrNull,
   textOrEmpty,
-} from '../../net/json.ts';
+} from '../../values/json.ts';
 import { type LedgerEvent, readLedgerEvent } from '../common/ledger-event.ts';
 import { type ListedOrder, readListedOrder } from '../common/listed-order.ts';
 import { type ListedTodo, readListedTodo } from '../common/listed-todo.ts';

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { JsonObject } from '../../net/api-error.ts';
 import { deferred, type TestAnswer, type TestService } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { tellLedgerChanged } from '../common/ledger-news.ts';
 import { CalendarApi } from './calendar-api.ts';
 import { BookingCalendarState } from './calendar-state.ts';

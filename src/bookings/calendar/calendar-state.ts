@@ -1,8 +1,8 @@
 import { batch, computed, type ReadonlySignal, type Signal, signal } from '@preact/signals';
 import type { AppDependencies } from '../../platform/dependencies.ts';
-import { isDay, monthStart, weekday } from '../../state/days.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
 import { WallClock } from '../../state/wall-clock.ts';
+import { isDay, monthStart, weekday } from '../../values/days.ts';
 import type { CalendarApi } from './calendar-api.ts';
 import { CalendarData, listWindow } from './calendar-data.ts';
 import { type CalendarDayEntries, withLayers } from './calendar-entries.ts';

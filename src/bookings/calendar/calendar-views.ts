@@ -1,4 +1,4 @@
-import { addDays, addMonths, monthStart, weekStartMonday } from '../../state/days.ts';
+import { addDays, addMonths, monthStart, weekStartMonday } from '../../values/days.ts';
 
 export type CalendarView = 'list' | 'day' | '3day' | 'week' | 'month';
 
@@ -16,10 +16,6 @@ export interface DayRange {
 }
 
 export const isWithin = (day: string, { start, end }: DayRange): boolean => start <= day && day <= end;
-
-/** The day itself, or the nearest within the range. */
-export const clampedDay = (day: string, { start, end }: DayRange): string =>
-  day < start ? start : day > end ? end : day;
 
 /** The days from the first to the last. */
 export function* eachDay({ start, end }: DayRange): Generator<string> {

@@ -1,7 +1,7 @@
 import { useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
-import { isDay } from '../../state/days.ts';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
+import { isDay } from '../../values/days.ts';
 import { useLateContent } from '../common/late-content.ts';
 import { newShootPlanRoute } from '../frame/entry-routes.ts';
 import { countEntries } from './calendar-entries.ts';

@@ -1,10 +1,9 @@
 import { useRef, useState } from 'preact/hooks';
-import { addMonths, monthStart } from '../../state/days.ts';
 import { useDayKeys } from '../../ui/inputs/day-keys.ts';
-import { dayInMonth } from '../../ui/inputs/month-grid.ts';
 import { useBack } from '../../ui/layers/layers.tsx';
 import { useBorrowedFocus } from '../../ui/layers/own-focus.ts';
 import { icons } from '../../ui/look/icons.tsx';
+import { addMonths, dayInMonth, monthStart } from '../../values/days.ts';
 import { BookingsIconButton } from '../frame/icon-button.tsx';
 import { type BookingCalendarState, monthDayLabel } from './calendar-state.ts';
 import { eachDay, monthRangeLabel, monthWeeks } from './calendar-views.ts';

@@ -1,4 +1,4 @@
-import { padTwoDigits } from '../../state/days.ts';
+import { dayMinutes, formatClockMinutes } from '../../values/hours.ts';
 import type { LedgerEvent } from '../common/ledger-event.ts';
 import type { ListedOrder } from '../common/listed-order.ts';
 import { type CalendarDayEntries, clockMinutes } from './calendar-entries.ts';
@@ -67,8 +67,7 @@ export function layOutDay(entries: CalendarDayEntries, day: string): DayBlocks {
 /** The half hour at a height of a day's column. */
 export function slotTimeForOffset(offset: number): string {
   const minutes = Math.floor(offset / minutePx / slotMinutes) * slotMinutes;
-  const held = Math.min(Math.max(minutes, 0), 24 * 60 - slotMinutes);
-  return `${padTwoDigits(Math.floor(held / 60))}:${padTwoDigits(held % 60)}`;
+  return formatClockMinutes(Math.min(Math.max(minutes, 0), dayMinutes - slotMinutes));
 }
 
 /** How far the hours are scrolled when a period comes in: to now, else to its first entry. */

@@ -1,7 +1,7 @@
 import type { TargetedPointerEvent } from 'preact';
 import { useEffect, useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { type AppScope, useAppScope } from '../../app-scope.ts';
-import { weekday } from '../../state/days.ts';
+import { weekday } from '../../values/days.ts';
 import { newShootPlanRoute } from '../frame/entry-routes.ts';
 import { AllDayRow } from './all-day-row.tsx';
 import { type CalendarDayEntries, clockMinutes } from './calendar-entries.ts';

@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import type { AppScope } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
 import type { TestAnswer } from '../../platform/test-dependencies.ts';
 import { handleMiniAppApiError } from '../../state/screen-recovery.ts';
 import { testApp } from '../../test-app.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { CalendarApi } from '../calendar/calendar-api.ts';
 import { EventEditorState } from '../events/event-editor-state.ts';
 import { ExpenseEditorState } from '../money/expense-editor-state.ts';

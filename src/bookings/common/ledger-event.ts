@@ -1,5 +1,4 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asStringList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { asJsonMap, asStringList, type JsonObject, jsonIntOrNull, textOrEmpty } from '../../values/json.ts';
 
 /** An event as lists, its page and the calendar show it. Texts are empty where nothing is known. */
 export function readLedgerEvent(json: JsonObject) {

@@ -1,7 +1,7 @@
 import { signal } from '@preact/signals';
 import type { ApiClient } from '../../net/api-client.ts';
-import { textOrEmpty } from '../../net/json.ts';
 import type { Session } from '../../net/session.ts';
+import { textOrEmpty } from '../../values/json.ts';
 
 /** What stands near the top of the ledger's pages: the service's words once they were heard. */
 export const ledgerNotice = signal('排单表只供你自己记录，Tavlo 不参与约拍和收付款。');

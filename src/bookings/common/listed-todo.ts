@@ -1,5 +1,4 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { isJsonObject, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { isJsonObject, type JsonObject, jsonIntOrNull, textOrEmpty } from '../../values/json.ts';
 import { type ListedOrder, readListedOrder } from './listed-order.ts';
 
 /** A to-do as the task list and the calendar give it. What one of them does not tell is undefined. */

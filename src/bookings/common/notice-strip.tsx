@@ -1,9 +1,9 @@
 import { useEffect } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
-import { dayKeyYmd } from '../../state/days.ts';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { ArrivingContent } from '../../ui/pages/arriving-content.tsx';
+import { dayKeyYmd } from '../../values/days.ts';
 import { fetchLedgerState, ledgerNotice } from './ledger-state.ts';
 import css from './notice-strip.module.css';
 

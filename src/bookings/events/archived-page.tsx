@@ -1,6 +1,7 @@
 import { useAppScope } from '../../app-scope.ts';
 import { useFollowingState } from '../../state/use-screen-state.ts';
-import { LoadErrorView, MiniAppPageBody, PageTitleRow } from '../../ui/pages/page-frames.tsx';
+import { LoadErrorView } from '../../ui/pages/load-failures.tsx';
+import { MiniAppPageBody, PageTitleRow } from '../../ui/pages/page-frames.tsx';
 import { RowBlocks } from '../../ui/pages/row-blocks.tsx';
 import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
 import { BookingsNoticeStrip } from '../common/notice-strip.tsx';

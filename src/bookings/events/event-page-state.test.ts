@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import type { JsonObject } from '../../net/api-error.ts';
 import { testApp } from '../../test-app.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { readListedOrder } from '../common/listed-order.ts';
 import { BookingEventPageState, timeOfDayBucket } from './event-page-state.ts';
 

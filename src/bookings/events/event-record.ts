@@ -1,5 +1,4 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { type JsonObject, jsonIntOrNull, textOrEmpty } from '../../values/json.ts';
 
 /** An event as its form holds it, and as the service takes it. */
 export interface EventRecord {

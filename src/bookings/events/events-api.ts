@@ -1,8 +1,14 @@
 import { type ApiClient, recordOf } from '../../net/api-client.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMapList, asStringList, jsonIntOrNull, tells, textOrEmpty } from '../../net/json.ts';
-import type { ListedRecord } from '../../state/first-save.ts';
-import { savesEnded } from '../../state/saves-under-way.ts';
+import type { ListedRecord } from '../../state/saving/first-save.ts';
+import { savesEnded } from '../../state/saving/saves-under-way.ts';
+import {
+  asJsonMapList,
+  asStringList,
+  type JsonObject,
+  jsonIntOrNull,
+  tells,
+  textOrEmpty,
+} from '../../values/json.ts';
 import { type LedgerEvent, readLedgerEvent } from '../common/ledger-event.ts';
 import { type ListedOrder, readListedOrder } from '../common/listed-order.ts';
 

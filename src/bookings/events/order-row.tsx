@@ -1,6 +1,6 @@
 import { useAppScope } from '../../app-scope.ts';
-import { formatListedDay } from '../../state/days.ts';
 import { PathIcon } from '../../ui/look/icons.tsx';
+import { formatListedDay } from '../../values/days.ts';
 import { joinParts } from '../common/join-parts.ts';
 import { clientOf, hoursOf, isCancelled, type ListedOrder } from '../common/listed-order.ts';
 import { BookingStatusTag } from '../common/status-tag.tsx';

@@ -1,6 +1,5 @@
 import { type AppScope, useAppScope } from '../../app-scope.ts';
 import { showGeneratedImageSheet } from '../../images/render-sheet.tsx';
-import { formatMonthDayWeekday } from '../../state/days.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
 import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
 import { ChoiceChipGroup } from '../../ui/inputs/choices.tsx';
@@ -8,6 +7,7 @@ import { FieldGroup } from '../../ui/inputs/form-rows.tsx';
 import { useLayerTitleId } from '../../ui/layers/layers.tsx';
 import { copyTextWithSnack, InlineMessageBox, NoticeBanner } from '../../ui/layers/messages.tsx';
 import { showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
+import { formatMonthDayWeekday } from '../../values/days.ts';
 import type { LedgerEvent } from '../common/ledger-event.ts';
 import { EventsApi } from './events-api.ts';
 import css from './sheet-export.module.css';

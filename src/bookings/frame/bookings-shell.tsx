@@ -1,13 +1,13 @@
 import type { ComponentChildren } from 'preact';
 import { useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
-import { dayKeyYmd } from '../../state/days.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
 import { useBack, usePageTitleId } from '../../ui/layers/layers.tsx';
 import { MenuDivider, MenuItem, showMenuRoute } from '../../ui/layers/menus.tsx';
 import { SideDrawer } from '../../ui/layers/side-drawer.tsx';
 import { icons } from '../../ui/look/icons.tsx';
 import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
+import { dayKeyYmd } from '../../values/days.ts';
 import css from './bookings-shell.module.css';
 import { clearAllBookingsFlow } from './clear-all.tsx';
 import { BookingsDrawer } from './drawer.tsx';

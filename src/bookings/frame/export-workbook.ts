@@ -1,9 +1,9 @@
 import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
 import type { ServiceAddress } from '../../platform/dependencies.ts';
-import { dayKeyYmd } from '../../state/days.ts';
 import { handleMiniAppApiError } from '../../state/screen-recovery.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import { dayKeyYmd } from '../../values/days.ts';
 import { LedgerApi } from './ledger-api.ts';
 
 const failed = '导出失败，请稍后重试。';

@@ -1,9 +1,9 @@
 import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
-import { dayKeyYmd } from '../../state/days.ts';
 import { SessionMemory } from '../../state/session-memory.ts';
 import { TextButton } from '../../ui/inputs/buttons.tsx';
 import { DialogFrame, showDialog } from '../../ui/layers/dialogs.tsx';
+import { dayKeyYmd } from '../../values/days.ts';
 import { fetchLedgerState } from '../common/ledger-state.ts';
 import css from './introduction.module.css';
 import { LedgerApi } from './ledger-api.ts';

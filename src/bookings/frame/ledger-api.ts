@@ -1,5 +1,5 @@
 import { type ApiClient, decodeReply } from '../../net/api-client.ts';
-import { asJsonMap, jsonIntOrNull } from '../../net/json.ts';
+import { asJsonMap, jsonIntOrNull } from '../../values/json.ts';
 
 const workbookType = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet';
 

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import type { JsonObject } from '../../net/api-error.ts';
 import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { tellLedgerChanged } from '../common/ledger-news.ts';
 import { LedgerPageState } from './ledger-page-state.ts';
 

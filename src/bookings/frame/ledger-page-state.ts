@@ -1,11 +1,11 @@
 import type { AppScope } from '../../app-scope.ts';
 import type { Clock } from '../../platform/dependencies.ts';
-import { dayKeyYmd } from '../../state/days.ts';
 import { onChange } from '../../state/on-change.ts';
 import { PageState } from '../../state/page-state.ts';
 import { handleMiniAppApiError } from '../../state/screen-recovery.ts';
 import { WallClock } from '../../state/wall-clock.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import { dayKeyYmd } from '../../values/days.ts';
 import { onLedgerChanged, tellLedgerChanged } from '../common/ledger-news.ts';
 import { sendChange } from '../common/send-change.ts';
 

@@ -1,9 +1,9 @@
 import { useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
-import { formatMonthDayWeekday } from '../../state/days.ts';
 import { menuItems, moveInMenu } from '../../ui/layers/menus.tsx';
 import { useBorrowedFocus } from '../../ui/layers/own-focus.ts';
 import { PathIcon } from '../../ui/look/icons.tsx';
+import { formatMonthDayWeekday } from '../../values/days.ts';
 import { joinWords } from '../common/join-parts.ts';
 import { openTodoEditorSheet } from '../tasks/todo-editor-sheet.tsx';
 import { newShootPlanRoute } from './entry-routes.ts';

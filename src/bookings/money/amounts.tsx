@@ -1,4 +1,4 @@
-import { formatCentsAsYuan } from '../../state/money.ts';
+import { formatCentsAsYuan } from '../../values/money.ts';
 import css from './amounts.module.css';
 import type { MoneySums } from './ledger-money.ts';
 

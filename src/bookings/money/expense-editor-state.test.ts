@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
-import type { JsonObject } from '../../net/api-error.ts';
 import type { TestAnswer } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { ExpenseEditorState } from './expense-editor-state.ts';
 import { readExpense } from './ledger-money.ts';
 

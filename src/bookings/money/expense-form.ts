@@ -1,9 +1,9 @@
 import { batch, type ReadonlySignal, signal } from '@preact/signals';
-import type { JsonObject } from '../../net/api-error.ts';
 import type { AppDependencies } from '../../platform/dependencies.ts';
-import { dayKeyYmd, formatMonthDayWeekday } from '../../state/days.ts';
-import { formatCentsAsYuan, parseAmountToCents } from '../../state/money.ts';
 import type { ErrorRecovery } from '../../state/screen-state.ts';
+import { dayKeyYmd, formatMonthDayWeekday } from '../../values/days.ts';
+import type { JsonObject } from '../../values/json.ts';
+import { formatCentsAsYuan, parseAmountToCents } from '../../values/money.ts';
 import { joinParts } from '../common/join-parts.ts';
 import { RowForm } from '../common/row-form.ts';
 import { type Expense, writeExpense } from './ledger-money.ts';

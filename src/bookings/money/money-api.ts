@@ -1,6 +1,5 @@
 import type { ApiClient } from '../../net/api-client.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, jsonIntOrNull } from '../../net/json.ts';
+import { asJsonMap, type JsonObject, jsonIntOrNull } from '../../values/json.ts';
 import { type LedgerMoney, readLedgerMoney } from './ledger-money.ts';
 
 /** The requests of the user's income and expenses. */

@@ -1,15 +1,16 @@
 import { useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
-import { formatDayRange, formatListedDay } from '../../state/days.ts';
-import { formatCentsAsYuan } from '../../state/money.ts';
 import { useFollowingState } from '../../state/use-screen-state.ts';
 import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
 import { ChoiceChipGroup } from '../../ui/inputs/choices.tsx';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { CardBox } from '../../ui/pages/cards.tsx';
-import { LoadErrorView, MiniAppPageBody, PageTitleRow, SectionHeading } from '../../ui/pages/page-frames.tsx';
+import { LoadErrorView } from '../../ui/pages/load-failures.tsx';
+import { MiniAppPageBody, PageTitleRow, SectionHeading } from '../../ui/pages/page-frames.tsx';
 import { RowBlocks } from '../../ui/pages/row-blocks.tsx';
+import { formatDayRange, formatListedDay } from '../../values/days.ts';
+import { formatCentsAsYuan } from '../../values/money.ts';
 import { joinParts } from '../common/join-parts.ts';
 import { BookingsNoticeStrip } from '../common/notice-strip.tsx';
 import { exportEventsSpreadsheet } from '../frame/export-workbook.ts';
@@ -89,7 +90,7 @@ function Statistics({ state, money }: { state: ExpenseEditorState; money: Ledger
         label="统计范围"
         options={scopes}
         value={shown}
-        onSelect={(app) => state.setMoneyScope(app)}
+        onSelect={(scope) => state.setMoneyScope(scope)}
       />
       <div class={css.sums}>
         {shown === 'all' && <AmountTiles amounts={money.total} />}

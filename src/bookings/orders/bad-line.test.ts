@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { JsonObject } from '../../net/api-error.ts';
 import { testClient } from '../../net/test-client.ts';
 import type { TestService } from '../../platform/test-dependencies.ts';
 import { dice } from '../../test-dice.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { BookingEditorState, type OrderRoute } from './booking-editor-state.ts';
 
 /** The client whose order is being saved: the user knows which one it is. */

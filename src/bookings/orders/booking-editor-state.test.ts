@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { ApiError, JsonObject } from '../../net/api-error.ts';
+import type { ApiError } from '../../net/api-error.ts';
 import { testClient } from '../../net/test-client.ts';
 import {
   deferred,
@@ -8,6 +8,7 @@ import {
   type TestService,
 } from '../../platform/test-dependencies.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import type { JsonObject } from '../../values/json.ts';
 import { onLedgerChanged, tellLedgerChanged } from '../common/ledger-news.ts';
 import { BookingEditorState, type OrderRoute } from './booking-editor-state.ts';
 import { type OrderFields, readOrder, writeDraft } from './order-record.ts';

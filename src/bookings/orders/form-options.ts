@@ -1,5 +1,11 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, jsonIntOr, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import {
+  asJsonMap,
+  asJsonMapList,
+  type JsonObject,
+  jsonIntOr,
+  jsonIntOrNull,
+  textOrEmpty,
+} from '../../values/json.ts';
 import { readLedgerEvent } from '../common/ledger-event.ts';
 import { readPreset } from './price-preset.ts';
 

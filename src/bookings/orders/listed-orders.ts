@@ -1,7 +1,6 @@
 import type { ApiClient } from '../../net/api-client.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { jsonIntOrNull } from '../../net/json.ts';
-import type { ListedRecord } from '../../state/first-save.ts';
+import type { ListedRecord } from '../../state/saving/first-save.ts';
+import { type JsonObject, jsonIntOrNull } from '../../values/json.ts';
 import { EventsApi } from '../events/events-api.ts';
 import { type BookingOrderRecord, readOrder, writeOrder } from './order-record.ts';
 

@@ -1,5 +1,5 @@
-import { formatDayRange } from '../../state/days.ts';
-import { formatCentsAsYuan } from '../../state/money.ts';
+import { formatDayRange } from '../../values/days.ts';
+import { formatCentsAsYuan } from '../../values/money.ts';
 import type { FormOptions } from './form-options.ts';
 import type { OrderDetails } from './order-details.ts';
 

@@ -1,5 +1,4 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { asJsonMap, asJsonMapList, type JsonObject, jsonIntOrNull, textOrEmpty } from '../../values/json.ts';
 import { readLedgerEvent } from '../common/ledger-event.ts';
 
 const readImage = (json: JsonObject) => ({

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { type AppScope, AppScopeContext } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
 import { testClient } from '../../net/test-client.ts';
 import { LayerHost, pushPage } from '../../ui/layers/layers.tsx';
 import { showView } from '../../ui/layers/show-view.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { BookingEditorPage } from './order-editor-page.tsx';
 
 const tags = [

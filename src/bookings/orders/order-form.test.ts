@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { JsonObject } from '../../net/api-error.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { readFormOptions } from './form-options.ts';
 import { OrderForm } from './order-form.ts';
 import { type OrderFields, readMessage, readOrder } from './order-record.ts';

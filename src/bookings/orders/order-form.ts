@@ -1,9 +1,9 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { Clock } from '../../platform/dependencies.ts';
-import { addDays, dayKeyYmd } from '../../state/days.ts';
-import { formatCentsAsYuan, parseAmountToCents } from '../../state/money.ts';
-import { parseCount } from '../../state/typed-count.ts';
-import { orderStatus } from '../common/order-labels.ts';
+import { addDays, dayKeyYmd } from '../../values/days.ts';
+import { formatCentsAsYuan, parseAmountToCents } from '../../values/money.ts';
+import { parseCount } from '../../values/typed-count.ts';
+import { orderStatus } from '../common/ledger-codes.ts';
 import { type FormOptions, readFormOptions } from './form-options.ts';
 import {
   isOwnBalance,

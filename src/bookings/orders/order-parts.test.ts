@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { JsonObject } from '../../net/api-error.ts';
 import { testClient } from '../../net/test-client.ts';
 import { deferred, type TestAnswer, type TestService } from '../../platform/test-dependencies.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { ClientNames } from './client-names.ts';
 import { readOrderDetails } from './order-details.ts';
 import { OrderForm } from './order-form.ts';

@@ -1,9 +1,16 @@
 import { type ApiClient, recordOf } from '../../net/api-client.ts';
-import { ApiError, type JsonObject } from '../../net/api-error.ts';
+import { ApiError } from '../../net/api-error.ts';
 import { validateInAppPath } from '../../net/in-app-path.ts';
-import { asJsonMap, asJsonMapList, asStringList, jsonIntOr, tells } from '../../net/json.ts';
 import { uploadMultipart } from '../../net/multipart-upload.ts';
 import type { PickedImage } from '../../platform/dependencies.ts';
+import {
+  asJsonMap,
+  asJsonMapList,
+  asStringList,
+  type JsonObject,
+  jsonIntOr,
+  tells,
+} from '../../values/json.ts';
 import { type FormOptions, readFormOptions } from './form-options.ts';
 import { type OrderDetails, readOrderDetails } from './order-details.ts';
 import { type OrderMessage, readMessage } from './order-record.ts';

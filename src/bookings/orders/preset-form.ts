@@ -1,10 +1,9 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
-import type { JsonObject } from '../../net/api-error.ts';
-import { textOrEmpty } from '../../net/json.ts';
-import { formatCentsAsYuan, parseAmountToCents } from '../../state/money.ts';
+import type { SavingPhone } from '../../state/saving/unanswered-saves.ts';
 import type { ErrorRecovery } from '../../state/screen-state.ts';
-import { notACount, parseCount } from '../../state/typed-count.ts';
-import type { SavingPhone } from '../../state/unanswered-saves.ts';
+import { type JsonObject, textOrEmpty } from '../../values/json.ts';
+import { formatCentsAsYuan, parseAmountToCents } from '../../values/money.ts';
+import { notACount, parseCount } from '../../values/typed-count.ts';
 import { RowForm } from '../common/row-form.ts';
 import type { OrdersApi } from './orders-api.ts';
 import {

@@ -1,8 +1,8 @@
 import { signal } from '@preact/signals';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import type { JsonObject } from '../../net/api-error.ts';
 import { deferred, type TestAnswer, type TestService } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { readLedgerEvent } from '../common/ledger-event.ts';
 import { onLedgerChanged } from '../common/ledger-news.ts';
 import { readListedOrder } from '../common/listed-order.ts';

@@ -1,11 +1,11 @@
 import { batch, computed, type ReadonlySignal, type Signal, signal } from '@preact/signals';
 import { ApiError } from '../../net/api-error.ts';
-import type { FirstSave } from '../../state/first-save.ts';
 import { onChange } from '../../state/on-change.ts';
 import { generalFailure } from '../../state/page-state.ts';
-import type { SaveState } from '../../state/save-queue.ts';
+import type { FirstSave } from '../../state/saving/first-save.ts';
+import type { SaveState } from '../../state/saving/save-queue.ts';
+import type { SavingPhone } from '../../state/saving/unanswered-saves.ts';
 import { ScreenState } from '../../state/screen-state.ts';
-import type { SavingPhone } from '../../state/unanswered-saves.ts';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import type { LedgerEvent } from '../common/ledger-event.ts';

@@ -1,20 +1,10 @@
-import { padTwoDigits } from '../../state/days.ts';
+import { dayMinutes, formatClockMinutes, parseClockMinutes } from '../../values/hours.ts';
 
 /** A stretch of one day, as "HH:MM" texts; either may still be empty. An end may be "24:00". */
 export interface ClockSlot {
   readonly start: string;
   readonly end: string;
 }
-
-const dayMinutes = 24 * 60;
-
-export function parseClockMinutes(text: string): number | undefined {
-  const match = /^(\d{2}):(\d{2})$/.exec(text);
-  return match ? Number(match[1]) * 60 + Number(match[2]) : undefined;
-}
-
-export const formatClockMinutes = (minutes: number): string =>
-  `${padTwoDigits(Math.floor(minutes / 60))}:${padTwoDigits(minutes % 60)}`;
 
 /** The places of so many slots: somebody can take each of them. */
 export const allSlots = (count: number): readonly number[] =>

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'preact/hooks';
-import { formatMonthDayWeekday } from '../../state/days.ts';
 import { ActionPillButton, ChipWrap } from '../../ui/inputs/buttons.tsx';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
+import { formatMonthDayWeekday } from '../../values/days.ts';
 import { describeClient, hoursOf } from '../common/listed-order.ts';
 import css from './auto-schedule.module.css';
 import type { AutoScheduleState } from './auto-schedule-state.ts';

@@ -1,6 +1,5 @@
 import type { ApiClient } from '../../net/api-client.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, asStringList } from '../../net/json.ts';
+import { asJsonMap, asJsonMapList, asStringList, type JsonObject } from '../../values/json.ts';
 import {
   type KeptDraft,
   readDraft,

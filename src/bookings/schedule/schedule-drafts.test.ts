@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { JsonObject } from '../../net/api-error.ts';
 import { testApp } from '../../test-app.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { ScheduleApi } from './schedule-api.ts';
 import { ScheduleDrafts } from './schedule-drafts.ts';
 

@@ -1,5 +1,3 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, isJsonObject, textOrEmpty } from '../../net/json.ts';
 import {
   MiniAppDraftStore,
   newFormId,
@@ -8,9 +6,10 @@ import {
   replaceLeftDraft,
 } from '../../state/draft-store.ts';
 import { mergeChanges } from '../../state/merge-changes.ts';
-import { saveChanges } from '../../state/save-changes.ts';
-import { SaveQueue } from '../../state/save-queue.ts';
-import type { SavingPhone } from '../../state/unanswered-saves.ts';
+import { saveChanges } from '../../state/saving/save-changes.ts';
+import { SaveQueue } from '../../state/saving/save-queue.ts';
+import type { SavingPhone } from '../../state/saving/unanswered-saves.ts';
+import { asJsonMap, isJsonObject, type JsonObject, textOrEmpty } from '../../values/json.ts';
 import { slotsAreValid } from './clock-slots.ts';
 import { type DayPlan, draftOf, isSamePlan, planOf } from './day-plan.ts';
 import type { ScheduleApi } from './schedule-api.ts';

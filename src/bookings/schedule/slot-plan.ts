@@ -1,14 +1,8 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
-import { parseCount } from '../../state/typed-count.ts';
+import { parseClockMinutes } from '../../values/hours.ts';
+import { parseCount } from '../../values/typed-count.ts';
 import type { ListedOrder } from '../common/listed-order.ts';
-import {
-  allSlots,
-  type ClockSlot,
-  nextSlot,
-  parseClockMinutes,
-  slotRun,
-  slotsAreValid,
-} from './clock-slots.ts';
+import { allSlots, type ClockSlot, nextSlot, slotRun, slotsAreValid } from './clock-slots.ts';
 import type { GuestChoice } from './guest-choice.ts';
 
 export const slotLengths: readonly number[] = [10, 15, 20, 30, 45, 60];

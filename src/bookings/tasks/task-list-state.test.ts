@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { JsonObject } from '../../net/api-error.ts';
 import { deferred, type TestAnswer, type TestService } from '../../platform/test-dependencies.ts';
-import { noteSave } from '../../state/saves-under-way.ts';
+import { noteSave } from '../../state/saving/saves-under-way.ts';
 import { testApp } from '../../test-app.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { readTask } from './task.ts';
 import { TaskListState } from './task-list-state.ts';
 

@@ -1,8 +1,8 @@
 import type { ApiClient } from '../../net/api-client.ts';
-import { ApiError, type JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, jsonIntOrNull } from '../../net/json.ts';
-import { formatCentsAsYuan } from '../../state/money.ts';
-import { savesEnded } from '../../state/saves-under-way.ts';
+import { ApiError } from '../../net/api-error.ts';
+import { savesEnded } from '../../state/saving/saves-under-way.ts';
+import { asJsonMap, type JsonObject, jsonIntOrNull } from '../../values/json.ts';
+import { formatCentsAsYuan } from '../../values/money.ts';
 import { type ListedOrder, readListedOrder } from '../common/listed-order.ts';
 import type { ListedTodo } from '../common/listed-todo.ts';
 import { OrdersApi } from '../orders/orders-api.ts';

@@ -1,13 +1,13 @@
 import { useAppScope } from '../../app-scope.ts';
-import { dayKeyYmd } from '../../state/days.ts';
 import { useFollowingState } from '../../state/use-screen-state.ts';
 import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
 import { DropDownField } from '../../ui/inputs/form-rows.tsx';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
-import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
+import { LoadErrorView } from '../../ui/pages/load-failures.tsx';
 import { RowBlocks } from '../../ui/pages/row-blocks.tsx';
 import { ScrollArea } from '../../ui/pages/scroll-area.tsx';
 import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
+import { dayKeyYmd } from '../../values/days.ts';
 import { BookingsShell } from '../frame/bookings-shell.tsx';
 import type { TaskList } from './task.ts';
 import { TaskListState, withoutEvent } from './task-list-state.ts';

@@ -1,6 +1,5 @@
 import { useEffect } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
-import { dayKeyYmd, formatMonthDayWeekday } from '../../state/days.ts';
 import { pickDayKey } from '../../state/pick-day.ts';
 import { handleMiniAppApiError } from '../../state/screen-recovery.ts';
 import { useMissing, useScreenState } from '../../state/use-screen-state.ts';
@@ -14,6 +13,7 @@ import { useLayerTitleId } from '../../ui/layers/layers.tsx';
 import { InlineMessageBox, NoticeBanner } from '../../ui/layers/messages.tsx';
 import { showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
 import { icons } from '../../ui/look/icons.tsx';
+import { dayKeyYmd, formatMonthDayWeekday } from '../../values/days.ts';
 import { CalendarApi } from '../calendar/calendar-api.ts';
 import { joinParts } from '../common/join-parts.ts';
 import { describeClient, type ListedOrder } from '../common/listed-order.ts';

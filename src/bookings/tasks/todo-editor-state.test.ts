@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
-import type { JsonObject } from '../../net/api-error.ts';
 import type { TestService } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { CalendarApi } from '../calendar/calendar-api.ts';
 import { onLedgerChanged } from '../common/ledger-news.ts';
 import { readListedTodo } from '../common/listed-todo.ts';

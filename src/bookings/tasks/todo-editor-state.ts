@@ -1,13 +1,12 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
-import type { JsonObject } from '../../net/api-error.ts';
-import { textOrEmpty } from '../../net/json.ts';
-import { addDays } from '../../state/days.ts';
-import { askWhetherNew, FirstSave } from '../../state/first-save.ts';
-import { saveChanges } from '../../state/save-changes.ts';
+import { FirstSave } from '../../state/saving/first-save.ts';
+import { saveChanges } from '../../state/saving/save-changes.ts';
+import type { SavingPhone } from '../../state/saving/unanswered-saves.ts';
 import { recoverInForm } from '../../state/screen-recovery.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
-import type { SavingPhone } from '../../state/unanswered-saves.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import { addDays } from '../../values/days.ts';
+import { type JsonObject, textOrEmpty } from '../../values/json.ts';
 import type { CalendarApi } from '../calendar/calendar-api.ts';
 import { tellLedgerChanged } from '../common/ledger-news.ts';
 import { isCancelled, type ListedOrder } from '../common/listed-order.ts';
@@ -55,9 +54,9 @@ export class TodoEditorState extends ScreenState {
     this.#firstSave = new FirstSave({
       client: options.tasks.client,
       phone: options.phone,
+      form: this,
       kind: 'todo',
       nameOf: ({ title }) => textOrEmpty(title),
-      isAnother: ({ body }) => askWhetherNew(this, textOrEmpty(body.title)),
       list: async () => (await this.#fetchTodos()).map((one) => ({ id: one.id, body: writeTodo(one) })),
       add: (body) => options.tasks.saveTodo(undefined, body),
       change: (id, body, sent, added = sent) => this.#change(id, body, added),

@@ -1,6 +1,5 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { seeThrough } from '../../ui/look/colours.ts';
+import { asJsonMapList, type JsonObject, jsonIntOrNull, textOrEmpty } from '../../values/json.ts';
 import { type CardTheme, themeOnSurface } from '../model/card-theme.ts';
 import { dayStateOf, leadOf, statesIn, weekdaysOver } from '../model/open-days.ts';
 import { BlockFrame, type CardBlockProps, itemsInRange } from './block-parts.tsx';
@@ -42,7 +41,7 @@ function Legend({ months, theme }: { months: readonly JsonObject[]; theme: CardT
   );
 }
 
-/** So much of its colour a day has. */
+/** The opacity of the colour behind a day. */
 const ofDay = 0.22;
 
 function MonthGrid({ month, theme }: { month: JsonObject; theme: CardTheme }) {

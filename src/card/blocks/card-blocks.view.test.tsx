@@ -1,9 +1,9 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { AppScopeContext } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
 import { testApp } from '../../test-app.ts';
 import { dragFinger, showView } from '../../ui/layers/show-view.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { CardView } from '../model/card-view.ts';
 import type { CardBlockProps } from './block-parts.tsx';
 import { CardBlockView } from './card-block-view.tsx';

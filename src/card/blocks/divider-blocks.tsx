@@ -1,6 +1,6 @@
-import { jsonDoubleOrNull } from '../../net/json.ts';
 import { parseHexColor, seeThrough } from '../../ui/look/colours.ts';
 import { cardFontTextStyle } from '../../ui/look/text-styles.ts';
+import { jsonDoubleOrNull } from '../../values/json.ts';
 import { type CardTheme, displayTitleStyle } from '../model/card-theme.ts';
 import type { CardBlockProps } from './block-parts.tsx';
 import css from './blocks.module.css';

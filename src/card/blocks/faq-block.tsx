@@ -1,6 +1,6 @@
 import { useState } from 'preact/hooks';
-import { textOrEmpty } from '../../net/json.ts';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
+import { textOrEmpty } from '../../values/json.ts';
 import { type CardTheme, themeOnSurface } from '../model/card-theme.ts';
 import { BlockFrame, type CardBlockProps } from './block-parts.tsx';
 import css from './blocks.module.css';

@@ -1,8 +1,8 @@
 import { useAppScope } from '../../app-scope.ts';
-import { textOrEmpty } from '../../net/json.ts';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { type IconCommands, icons, PathIcon } from '../../ui/look/icons.tsx';
 import { interTextStyle } from '../../ui/look/text-styles.ts';
+import { textOrEmpty } from '../../values/json.ts';
 import type { CardBlock } from '../model/card-block.ts';
 import { type CardTheme, themeOnLinks } from '../model/card-theme.ts';
 import type { CardView } from '../model/card-view.ts';
@@ -16,7 +16,7 @@ const openOutside: IconCommands = [
   'p:M18 14v5a1 1 0 0 1-1 1H5a1 1 0 0 1-1-1V7a1 1 0 0 1 1-1h5',
 ];
 
-/** A row of the card that leads somewhere, or gives a contact. */
+/** A link on the card: it opens an address, or gives a contact to copy. */
 export function LinkBlock({ card, block, isEdited }: CardBlockProps) {
   const app = useAppScope();
   if (card.isWithheld(block)) return null;

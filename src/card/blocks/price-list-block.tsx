@@ -1,6 +1,6 @@
-import { textOrEmpty } from '../../net/json.ts';
 import { seeThrough } from '../../ui/look/colours.ts';
 import { cardFontTextStyle } from '../../ui/look/text-styles.ts';
+import { textOrEmpty } from '../../values/json.ts';
 import { themeOnSurface } from '../model/card-theme.ts';
 import { BlockFrame, type CardBlockProps } from './block-parts.tsx';
 import css from './blocks.module.css';

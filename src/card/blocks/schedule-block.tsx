@@ -1,8 +1,7 @@
 import { useAppScope } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
+import { type JsonObject, jsonIntOrNull, textOrEmpty } from '../../values/json.ts';
 import { type CardTheme, themeOnSurface } from '../model/card-theme.ts';
 import type { CardView } from '../model/card-view.ts';
 import { cardOwnerUsername } from '../model/read-card.ts';
@@ -65,7 +64,7 @@ function ScheduleRow({ item, isLive, theme, calendar }: ScheduleRowProps) {
     <li class={css.entry}>
       <span class={css.date}>
         <span style={theme.textStyle(11, { lineHeight: 1.2, colour: theme.fadedColour })}>
-          {/* What names no day stands there as it was typed. */}
+          {/* A date without a month and day is shown as it was typed. */}
           {month === undefined ? date : `${month}月`}
         </span>
         <span style={theme.textStyle(22, { weight: 800, lineHeight: 1.1 })}>{day}</span>

@@ -1,9 +1,8 @@
 import type { CSSProperties } from 'preact';
 import { useAppScope } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, textOrEmpty } from '../../net/json.ts';
 import { InlineLink } from '../../ui/inputs/inline-link.tsx';
 import { parseHexColor, seeThrough } from '../../ui/look/colours.ts';
+import { asJsonMap, asJsonMapList, type JsonObject, textOrEmpty } from '../../values/json.ts';
 import { type CardTheme, themeOnSurface } from '../model/card-theme.ts';
 import { sizeOr } from '../model/read-card.ts';
 import { BlockFrame, type CardBlockProps, itemsInRange } from './block-parts.tsx';

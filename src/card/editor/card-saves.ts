@@ -1,16 +1,22 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
-import { ApiError, fateOf, type JsonObject } from '../../net/api-error.ts';
-import { jsonIntOrNull } from '../../net/json.ts';
+import { ApiError, fateOf } from '../../net/api-error.ts';
 import type { Session } from '../../net/session.ts';
 import type { AppDependencies } from '../../platform/dependencies.ts';
 import type { SecureStorage } from '../../platform/secure-storage.ts';
 import { MiniAppDraftStore, newFormId, readLeftDrafts, replaceLeftDraft } from '../../state/draft-store.ts';
+import { type JsonObject, jsonIntOrNull } from '../../values/json.ts';
 import { tellCardChanged } from '../service/card-news.ts';
 import { readChanges, writeChanges } from './card-changes.ts';
 import type { CardPart } from './change-layer.ts';
 import { ChangedCard } from './changed-card.ts';
 import type { CreatorApi } from './creator-api.ts';
 import { type CardEditorData, fetchEditorData } from './editor-data.ts';
+
+// The life of a change, from the tap to the service's answer; changed-card.ts has its states. `change` keeps
+// it in a draft on the phone and waits for a pause in typing. `flush` then sends all that waits, one part of
+// the card after another. For lists, and after a failure, `#look` first reads what another phone has saved
+// meanwhile. `#send` makes the request, and the answer settles the change: saved, refused, or waiting for the
+// next try.
 
 export type CardSaveState = 'saved' | 'saving' | 'failed';
 

@@ -1,7 +1,13 @@
 import type { ApiClient, RequestOptions, SessionOptions } from '../../net/api-client.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, jsonIntOr, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { type MultipartOptions, type UploadFile, uploadMultipart } from '../../net/multipart-upload.ts';
+import {
+  asJsonMap,
+  asJsonMapList,
+  type JsonObject,
+  jsonIntOr,
+  jsonIntOrNull,
+  textOrEmpty,
+} from '../../values/json.ts';
 import { CardView } from '../model/card-view.ts';
 
 /** How much of a style is taken over: its look alone, or its blocks too. */
@@ -16,10 +22,10 @@ export interface PickerWorksPage {
 const root = '/api/creator';
 const appRoot = '/api/app/v1/creator';
 
-/** What a reply says of a picture that was sent. */
+/** The reply to an uploaded or chosen picture. */
 export interface PictureReply {
   readonly blockId: number;
-  /** Until somebody has looked at it, only its owner sees it. */
+  /** The picture waits for its review: until then only its owner sees it. */
   readonly isReviewPending: boolean;
   readonly message: string;
 }
@@ -33,7 +39,7 @@ const pictureReply = (reply: JsonObject): PictureReply => ({
 const blockIdIn = (reply: JsonObject) =>
   jsonIntOrNull(reply.block_id) ?? jsonIntOrNull(asJsonMap(reply.block).block_id) ?? 0;
 
-/** The requests with which users change their own card, in one session alone where `scope` names it. */
+/** The requests that change the user's own card. With a session in `scope`, they fail once it has ended. */
 export class CreatorApi {
   readonly #client: ApiClient;
   readonly #scope: SessionOptions;
@@ -83,7 +89,7 @@ export class CreatorApi {
     return pictureReply(await this.#post('/blocks/ref', { block_type: type, image_id: imageId }));
   }
 
-  /** Gives the names of those that were not taken, each with the reason. */
+  /** Gives a line for each file that the service refused: its name and the reason. */
   async uploadBlockImages(
     id: number,
     files: readonly UploadFile[],
@@ -151,7 +157,7 @@ export class CreatorApi {
     return this.#post('/style-share', { name, show_author: showsAuthor });
   }
 
-  /** `text` may say anything around the code. */
+  /** `text` is whatever the user pasted, with the share code somewhere in it. */
   lookupStyleShare(text: string): Promise<JsonObject> {
     return this.#post('/style-share/lookup', { text });
   }

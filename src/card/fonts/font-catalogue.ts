@@ -1,5 +1,4 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { asJsonMapList, type JsonObject, jsonIntOrNull, textOrEmpty } from '../../values/json.ts';
 
 /** A part of a font: one file for some ranges of characters. */
 export interface CardFontSlice {
@@ -32,7 +31,7 @@ function readRange(range: unknown): [number, number][] {
   return first === undefined || last === undefined ? [] : [[first, last]];
 }
 
-/** `codePoints` in rising order: a long card asks some hundred slices of some hundred ranges each. */
+/** `codePoints` must be sorted, for a fast search: a font has hundreds of slices with many ranges each. */
 export const sliceCoversAny = ({ ranges }: CardFontSlice, codePoints: readonly number[]): boolean =>
   ranges.some(([first, last]) => {
     let [low, high] = [0, codePoints.length];

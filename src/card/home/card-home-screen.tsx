@@ -1,11 +1,12 @@
 import { useAppScope } from '../../app-scope.ts';
-import { asJsonMap, textOrEmpty } from '../../net/json.ts';
 import { useFollowingState } from '../../state/use-screen-state.ts';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { ChoiceGroup } from '../../ui/inputs/choices.tsx';
 import { copyTextWithSnack, showSnackMessage } from '../../ui/layers/messages.tsx';
 import { type IconCommands, icons, PathIcon } from '../../ui/look/icons.tsx';
-import { FeaturePage, LoadErrorView, MiniAppPageBody } from '../../ui/pages/page-frames.tsx';
+import { LoadErrorView } from '../../ui/pages/load-failures.tsx';
+import { FeaturePage, MiniAppPageBody } from '../../ui/pages/page-frames.tsx';
+import { asJsonMap, textOrEmpty } from '../../values/json.ts';
 import { CardLayoutThumbnail } from '../layouts/card-layout-thumbnail.tsx';
 import { cardQrOf } from '../view/card-render-state.ts';
 import { openLongImage, openRenderSave, qrSign, rowsSign } from '../view/card-share-sheet.tsx';

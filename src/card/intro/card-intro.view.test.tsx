@@ -4,10 +4,10 @@ import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import waves from '../../../service/cards/films/waves.webm?url';
 import { AppScopeContext } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
 import { testApp } from '../../test-app.ts';
 import { showView } from '../../ui/layers/show-view.ts';
 import { connectImages } from '../../ui/pictures/images.tsx';
+import type { JsonObject } from '../../values/json.ts';
 import { CreatorCardPage } from '../view/card-page.tsx';
 
 const drawing =

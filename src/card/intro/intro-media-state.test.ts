@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { JsonObject } from '../../net/api-error.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { CardView } from '../model/card-view.ts';
 import { IntroMediaState } from './intro-media-state.ts';
 

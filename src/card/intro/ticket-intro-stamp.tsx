@@ -1,5 +1,5 @@
 import { useAppScope } from '../../app-scope.ts';
-import { dayKeyYmd } from '../../state/days.ts';
+import { dayKeyYmd } from '../../values/days.ts';
 import type { CardView } from '../model/card-view.ts';
 import { cardCanvasHeight, cardCanvasWidth } from '../model/read-card.ts';
 import { type IntroMotion, useIntroLength, useIntroMotion } from './intro-clock.tsx';

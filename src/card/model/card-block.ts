@@ -1,5 +1,11 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, jsonIdOf, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import {
+  asJsonMap,
+  asJsonMapList,
+  type JsonObject,
+  jsonIdOf,
+  jsonIntOrNull,
+  textOrEmpty,
+} from '../../values/json.ts';
 
 /** One block of a card, or one of its links in the head. */
 export class CardBlock {
@@ -31,7 +37,7 @@ export class CardBlock {
     return asJsonMapList(this.config[key]);
   }
 
-  /** Its contact stands in no card: the visitor has to ask for it. */
+  /** The card comes without this block's contact: the visitor has to tap to load it. */
   get isLocked(): boolean {
     return this.config.contact_locked === true;
   }

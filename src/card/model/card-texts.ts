@@ -1,4 +1,4 @@
-import { isJsonObject } from '../../net/json.ts';
+import { isJsonObject } from '../../values/json.ts';
 
 /** Every text in a piece of a card, in its order; keys and numbers don't count. */
 export function textsIn(value: unknown): string[] {

@@ -1,12 +1,12 @@
-import type { JsonObject } from '../../net/api-error.ts';
 import {
   asJsonMap,
   asJsonMapList,
   isJsonObject,
+  type JsonObject,
   jsonDoubleOrNull,
   jsonIntOrNull,
   textOrEmpty,
-} from '../../net/json.ts';
+} from '../../values/json.ts';
 import type { CardBackgroundLayer } from './card-background.ts';
 import { CardPage } from './card-block.ts';
 

@@ -1,7 +1,7 @@
 import type { AppScope } from '../../app-scope.ts';
-import { ApiError, type JsonObject } from '../../net/api-error.ts';
-import { jsonIntOrNull } from '../../net/json.ts';
+import { ApiError } from '../../net/api-error.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import { type JsonObject, jsonIntOrNull } from '../../values/json.ts';
 import type { CardView } from '../model/card-view.ts';
 import { cardOwnerUsername } from '../model/read-card.ts';
 import { CreatorCardApi } from './creator-card-api.ts';
@@ -24,7 +24,7 @@ export function revealCardContacts({ api }: Pick<AppScope, 'api'>, card: CardVie
   });
 }
 
-/** A later one of the same block counts. */
+/** Of several contacts for one block the last one counts. */
 const byBlock = (items: readonly JsonObject[]) =>
   new Map(
     items.flatMap((item) => {

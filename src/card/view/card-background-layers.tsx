@@ -1,5 +1,5 @@
-import { jsonDoubleOrNull, textOrEmpty } from '../../net/json.ts';
 import { usePictureAddress } from '../../ui/pictures/images.tsx';
+import { jsonDoubleOrNull, textOrEmpty } from '../../values/json.ts';
 import { type CardBackgroundLayer, defaultGround } from '../model/card-background.ts';
 import css from './card-background-layers.module.css';
 import { paintLayer } from './paint-layer.ts';

@@ -1,7 +1,7 @@
 import type { ComponentChildren } from 'preact';
-import { asJsonMap, textOrEmpty } from '../../net/json.ts';
 import { parseHexColor } from '../../ui/look/colours.ts';
 import { interTextStyle } from '../../ui/look/text-styles.ts';
+import { asJsonMap, textOrEmpty } from '../../values/json.ts';
 import { IntroSlideUp } from '../intro/intro-entrances.tsx';
 import type { CardView } from '../model/card-view.ts';
 import { cardOwnerUsername, sizeOr } from '../model/read-card.ts';
@@ -28,7 +28,7 @@ export function HeaderLine({ delay, gap = 0, children }: HeaderLineProps) {
   );
 }
 
-/** The owner's name, and what Tavlo says of them. */
+/** The owner's name and badges. */
 export function CardNameLine({ card }: { card: CardView }) {
   const look = asJsonMap(card.header.name_style);
   const style = interTextStyle(sizeOr(22, look.size), {
@@ -52,7 +52,7 @@ export function CardNameLine({ card }: { card: CardView }) {
 interface HeaderTextProps {
   readonly card: CardView;
   readonly size: number;
-  /** In the card's full colour, and bold. */
+  /** With it the text has the card's full colour, without it the faded one. */
   readonly weight?: number;
   readonly children: ComponentChildren;
   readonly testId?: string;

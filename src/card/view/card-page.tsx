@@ -5,7 +5,7 @@ import { colourStatusBar } from '../../platform/status-bar.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { useIsInFront, usePageTitleId, useReturn } from '../../ui/layers/layers.tsx';
 import { Spinner } from '../../ui/look/spinner.tsx';
-import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
+import { LoadErrorView } from '../../ui/pages/load-failures.tsx';
 import { IntroClockScope } from '../intro/intro-clock.tsx';
 import { IntroBarFade } from '../intro/intro-entrances.tsx';
 import { IntroLayer } from '../intro/intro-layer.tsx';
@@ -62,7 +62,7 @@ interface OpenCardProps extends Omit<CreatorCardPageProps, 'address'> {
 
 function OpenCard({ state, card, ...ways }: OpenCardProps) {
   const stage = state.intro.stage.value;
-  // Where data are saved, a film waits for this.
+  // In low data mode the background film waits until it is asked for.
   const [isMotionWanted, setMotionWanted] = useState(false);
   const ground = cardBaseColor(cardBackgroundLayers(card));
   useEffect(() => colourStatusBar(ground), [ground]);

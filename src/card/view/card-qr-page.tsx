@@ -3,7 +3,8 @@ import { useLoadedState } from '../../state/use-screen-state.ts';
 import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
 import { icons } from '../../ui/look/icons.tsx';
 import { InfoCard } from '../../ui/pages/cards.tsx';
-import { FeaturePage, ListFailed, LoadErrorView, MiniAppPageBody } from '../../ui/pages/page-frames.tsx';
+import { ListFailed, LoadErrorView } from '../../ui/pages/load-failures.tsx';
+import { FeaturePage, MiniAppPageBody } from '../../ui/pages/page-frames.tsx';
 import css from './card-render.module.css';
 import { CardRenderState, cardQrOf } from './card-render-state.ts';
 import { RenderedPicture } from './rendered-picture.tsx';
@@ -15,7 +16,7 @@ interface CardQrPageProps {
   readonly onClose: (result?: 'scan') => void;
 }
 
-/** The code of the user's own card, for others to scan. */
+/** The QR code of the user's own card, for others to scan. */
 export function CardQrPage({ username, userId, onClose }: CardQrPageProps) {
   const app = useAppScope();
   const state = useLoadedState(() => new CardRenderState(app, cardQrOf(username, userId)));

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { AppScopeContext } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
 import { testApp } from '../../test-app.ts';
 import { showView } from '../../ui/layers/show-view.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { IntroClockScope } from '../intro/intro-clock.tsx';
 import { CardView } from '../model/card-view.ts';
 import { CardScrollBody } from './card-scroll-body.tsx';

@@ -1,7 +1,8 @@
 import { useAppScope } from '../../app-scope.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { FilledButton } from '../../ui/inputs/buttons.tsx';
-import { FeaturePage, LoadErrorView, MiniAppPageBody } from '../../ui/pages/page-frames.tsx';
+import { LoadErrorView } from '../../ui/pages/load-failures.tsx';
+import { FeaturePage, MiniAppPageBody } from '../../ui/pages/page-frames.tsx';
 import css from './card-render.module.css';
 import { type CardRender, CardRenderState } from './card-render-state.ts';
 import { RenderedPicture } from './rendered-picture.tsx';

@@ -1,11 +1,10 @@
 import { batch, computed, effect, type ReadonlySignal, type Signal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, jsonIntOrNull } from '../../net/json.ts';
 import type { AppDependencies } from '../../platform/dependencies.ts';
 import { PageState } from '../../state/page-state.ts';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { copyTextWithSnack, showSnackMessage } from '../../ui/layers/messages.tsx';
+import { asJsonMap, type JsonObject, jsonIntOrNull } from '../../values/json.ts';
 import { ImageExport } from '../export/image-export.ts';
 import { startPictureWork } from '../pixels/picture-work.ts';
 import { readEditorConfig } from '../session/editor-config.ts';

@@ -1,7 +1,7 @@
 import type { PictureSize } from '../../images/pixels/draw-part.ts';
 import { isLong } from '../../images/pixels/size-limit.ts';
-import { fateOf, type JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, textOrEmpty } from '../../net/json.ts';
+import { fateOf } from '../../net/api-error.ts';
+import { asJsonMap, type JsonObject, textOrEmpty } from '../../values/json.ts';
 import type { PictureFile, PicturePlan } from '../pixels/picture-plan.ts';
 import { type PictureWork, UnreadablePicture } from '../pixels/picture-work.ts';
 import type { ScreenPicture } from '../pixels/screen-picture.ts';

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import type { JsonObject } from '../../net/api-error.ts';
 import { deferred } from '../../platform/test-dependencies.ts';
+import type { JsonObject } from '../../values/json.ts';
 import type { MaskMark } from '../pixels/mask-mark.ts';
 import type { PicturePlan } from '../pixels/picture-plan.ts';
 import type { ScreenPicture } from '../pixels/screen-picture.ts';

@@ -1,5 +1,6 @@
 import { onTestFinished } from 'vitest';
-import { ApiError, type JsonObject } from '../../net/api-error.ts';
+import { ApiError } from '../../net/api-error.ts';
+import type { JsonObject } from '../../values/json.ts';
 import type { PictureFile } from '../pixels/picture-plan.ts';
 import { type PictureWork, UnreadablePicture } from '../pixels/picture-work.ts';
 import { ScreenPicture } from '../pixels/screen-picture.ts';

@@ -1,6 +1,6 @@
 import { onTestFinished, vi } from 'vitest';
 import type { PictureSize } from '../../images/pixels/draw-part.ts';
-import type { JsonObject } from '../../net/api-error.ts';
+import type { JsonObject } from '../../values/json.ts';
 import type { PictureWork } from '../pixels/picture-work.ts';
 import { photo, screenPicture, testSession } from '../session/test-session.ts';
 import { ImageEditorState } from './image-editor-state.ts';

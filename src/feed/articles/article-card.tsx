@@ -1,6 +1,5 @@
 import { useAppScope } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { jsonIdOf, textOrEmpty } from '../../net/json.ts';
+import { type JsonObject, jsonIdOf, textOrEmpty } from '../../values/json.ts';
 import css from './article-card.module.css';
 import { ArticleCoverThumb } from './article-cover.tsx';
 

@@ -3,7 +3,7 @@ import { useLoadedState } from '../../state/use-screen-state.ts';
 import { OutlinedButton } from '../../ui/inputs/buttons.tsx';
 import { usePageTitleId } from '../../ui/layers/layers.tsx';
 import { InfoCard } from '../../ui/pages/cards.tsx';
-import { buildLoadStateBody } from '../../ui/pages/page-frames.tsx';
+import { buildLoadStateBody } from '../../ui/pages/load-failures.tsx';
 import { ScrollArea } from '../../ui/pages/scroll-area.tsx';
 import { ArticleCard } from './article-card.tsx';
 import css from './article-list-screen.module.css';

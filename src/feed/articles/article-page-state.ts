@@ -1,6 +1,7 @@
 import type { AppScope } from '../../app-scope.ts';
-import { ApiError, type JsonObject } from '../../net/api-error.ts';
+import { ApiError } from '../../net/api-error.ts';
 import { PageState } from '../../state/page-state.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { ContentApi } from '../content-api.ts';
 
 const goneText = '这条资讯不存在或已撤下。';

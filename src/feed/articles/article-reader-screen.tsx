@@ -1,12 +1,11 @@
 import { useAppScope } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMapList, textOrEmpty } from '../../net/json.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { usePageTitleId } from '../../ui/layers/layers.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
-import { ListFailed, LoadErrorView } from '../../ui/pages/page-frames.tsx';
+import { ListFailed, LoadErrorView } from '../../ui/pages/load-failures.tsx';
 import { ScrollArea } from '../../ui/pages/scroll-area.tsx';
 import { RemoteImage } from '../../ui/pictures/images.tsx';
+import { asJsonMapList, type JsonObject, textOrEmpty } from '../../values/json.ts';
 import { ArticlePageState } from './article-page-state.ts';
 import css from './article-reader-screen.module.css';
 import { RichTextBlocks } from './rich-text-blocks.tsx';

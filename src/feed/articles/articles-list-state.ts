@@ -1,8 +1,7 @@
 import type { AppScope } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { jsonIdOf } from '../../net/json.ts';
 import { joinOnce, PagedList } from '../../state/paged-list.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import { type JsonObject, jsonIdOf } from '../../values/json.ts';
 import { ContentApi } from '../content-api.ts';
 
 /** The articles, the newest first, by numbered pages. */

@@ -1,6 +1,5 @@
 import type { ComponentChildren } from 'preact';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMapList, jsonIntOr, textOrEmpty } from '../../net/json.ts';
+import { asJsonMapList, type JsonObject, jsonIntOr, textOrEmpty } from '../../values/json.ts';
 import { ArticlePicture } from './article-picture.tsx';
 import css from './rich-text-blocks.module.css';
 import { renderRichSpans } from './rich-text-spans.tsx';

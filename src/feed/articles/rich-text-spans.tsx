@@ -1,9 +1,8 @@
 import type { ComponentChildren } from 'preact';
 import { type AppScope, useAppScope } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMapList, isJsonObject, textOrEmpty } from '../../net/json.ts';
 import { parseUrl } from '../../platform/parse-url.ts';
 import { InlineLink } from '../../ui/inputs/inline-link.tsx';
+import { asJsonMapList, isJsonObject, type JsonObject, textOrEmpty } from '../../values/json.ts';
 import { ArticlePicture } from './article-picture.tsx';
 import css from './rich-text-spans.module.css';
 

@@ -10,7 +10,7 @@ import { usePageTitleId } from '../../ui/layers/layers.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { Spinner } from '../../ui/look/spinner.tsx';
 import { BackToTopOverlay } from '../../ui/pages/back-to-top.tsx';
-import { buildLoadStateBody } from '../../ui/pages/page-frames.tsx';
+import { buildLoadStateBody } from '../../ui/pages/load-failures.tsx';
 import { ScrollArea } from '../../ui/pages/scroll-area.tsx';
 import { toQueryParams } from '../feed-query.ts';
 import css from './following-feed-screen.module.css';

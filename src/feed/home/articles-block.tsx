@@ -1,5 +1,4 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { jsonIdOf, textOrEmpty } from '../../net/json.ts';
+import { type JsonObject, jsonIdOf, textOrEmpty } from '../../values/json.ts';
 import { ArticleCard, useArticleButton } from '../articles/article-card.tsx';
 import { ArticleCoverThumb } from '../articles/article-cover.tsx';
 import css from './articles-block.module.css';

@@ -6,7 +6,7 @@ import { toggleLike } from '../../artwork/reactions.ts';
 import { useLoadOn } from '../../state/use-load-on.ts';
 import { ChoiceGroup } from '../../ui/inputs/choices.tsx';
 import { Spinner } from '../../ui/look/spinner.tsx';
-import { ListFailed } from '../../ui/pages/page-frames.tsx';
+import { ListFailed } from '../../ui/pages/load-failures.tsx';
 import { toQueryParams } from '../feed-query.ts';
 import type { HomeFeedMode } from './feed-modes.ts';
 import css from './feed-section.module.css';

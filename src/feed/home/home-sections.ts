@@ -1,7 +1,6 @@
 import type { Follow } from '../../artwork/follows.ts';
 import type { Work } from '../../artwork/work.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { asJsonMapList, type JsonObject, jsonIntOrNull, textOrEmpty } from '../../values/json.ts';
 
 /** Somebody whose works the page recommends. */
 export interface HomeCreator {

@@ -1,12 +1,11 @@
 import { useRef, useState } from 'preact/hooks';
-import type { JsonObject } from '../../net/api-error.ts';
-import { textOrEmpty } from '../../net/json.ts';
 import { useRotation } from '../../state/use-rotation.ts';
 import { Pressable, TextButton } from '../../ui/inputs/buttons.tsx';
 import { DialogFrame, showDialog } from '../../ui/layers/dialogs.tsx';
 import { useIsSeen } from '../../ui/layers/layers.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { NearViewportGate } from '../../ui/pictures/near-viewport-gate.tsx';
+import { type JsonObject, textOrEmpty } from '../../values/json.ts';
 import css from './notice-bar.module.css';
 
 const everyMs = 5000;

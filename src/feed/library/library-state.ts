@@ -4,8 +4,8 @@ import { listPageOf } from '../../artwork/image-page.ts';
 import { WorkList } from '../../artwork/work-list.ts';
 import { onMembershipChange } from '../../billing/on-membership-change.ts';
 import type { ApiError } from '../../net/api-error.ts';
-import { textOrEmpty } from '../../net/json.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import { textOrEmpty } from '../../values/json.ts';
 import { type LibrarySort, ProfileApi } from '../profile-api.ts';
 import type { LibraryStatus } from './library-status.ts';
 

@@ -1,5 +1,4 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, jsonIntOrNull, jsonToDouble, textOrEmpty } from '../../net/json.ts';
+import { asJsonMap, type JsonObject, jsonIntOrNull, jsonToDouble, textOrEmpty } from '../../values/json.ts';
 
 /** How full the user's private library is, and how long it stays. */
 export interface LibraryStatus {

@@ -8,7 +8,7 @@ import { ActionPillButton, OutlinedButton } from '../../ui/inputs/buttons.tsx';
 import { useIsSeen, useReturn } from '../../ui/layers/layers.tsx';
 import { icons } from '../../ui/look/icons.tsx';
 import { BackToTopOverlay } from '../../ui/pages/back-to-top.tsx';
-import { buildLoadStateBody } from '../../ui/pages/page-frames.tsx';
+import { buildLoadStateBody } from '../../ui/pages/load-failures.tsx';
 import { ScrollArea } from '../../ui/pages/scroll-area.tsx';
 import { LibraryActionBar } from './library-action-bar.tsx';
 import { LibraryHead } from './library-head.tsx';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { JsonObject } from '../../net/api-error.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { contentOf } from './notification-content.ts';
 import { groupNotificationItems, groupServerRows } from './notification-groups.ts';
 

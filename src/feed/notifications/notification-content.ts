@@ -1,6 +1,5 @@
-import type { JsonObject } from '../../net/api-error.ts';
 import { validateInAppPath } from '../../net/in-app-path.ts';
-import { textOrEmpty } from '../../net/json.ts';
+import { type JsonObject, textOrEmpty } from '../../values/json.ts';
 import type { NotificationGroup } from './notification-groups.ts';
 
 export interface NotificationSpan {

@@ -1,7 +1,7 @@
 import { useAppScope } from '../../app-scope.ts';
 import { followOf } from '../../artwork/follows.ts';
 import { toggleFollow } from '../../artwork/reactions.ts';
-import type { JsonObject } from '../../net/api-error.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { announcementSpans, contentOf, type NotificationTrailing } from './notification-content.ts';
 import type { NotificationGroup } from './notification-groups.ts';
 import {

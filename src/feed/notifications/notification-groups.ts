@@ -1,6 +1,5 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMapList, jsonIntOr, textOrEmpty } from '../../net/json.ts';
-import { dayKeyYmd } from '../../state/days.ts';
+import { dayKeyYmd } from '../../values/days.ts';
+import { asJsonMapList, type JsonObject, jsonIntOr, textOrEmpty } from '../../values/json.ts';
 import { parseNotificationTime } from './notification-times.ts';
 
 /** What one row of the list tells of. */

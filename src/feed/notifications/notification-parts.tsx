@@ -1,10 +1,9 @@
 import type { ComponentChildren } from 'preact';
-import type { JsonObject } from '../../net/api-error.ts';
-import { textOrEmpty } from '../../net/json.ts';
 import { firstCharacters } from '../../ui/inputs/characters.ts';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import appIcon from '../../ui/look/tavlo-app.svg';
 import { MediaImageView } from '../../ui/pictures/images.tsx';
+import { type JsonObject, textOrEmpty } from '../../values/json.ts';
 import { actorDisplayName, type NotificationSpan, pathOfActor } from './notification-content.ts';
 import css from './notification-parts.module.css';
 

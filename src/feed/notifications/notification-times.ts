@@ -1,5 +1,5 @@
-import { textOrEmpty } from '../../net/json.ts';
-import { addDays, dayKeyYmd } from '../../state/days.ts';
+import { addDays, dayKeyYmd } from '../../values/days.ts';
+import { textOrEmpty } from '../../values/json.ts';
 
 /** The service's own way to write a time: always UTC. */
 const plainTime = /^\d{4}-\d{2}-\d{2} \d{2}:\d{2}(:\d{2})?$/;

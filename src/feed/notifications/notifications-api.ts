@@ -1,6 +1,5 @@
 import type { ApiClient } from '../../net/api-client.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMapList } from '../../net/json.ts';
+import { asJsonMapList, type JsonObject } from '../../values/json.ts';
 import { parseUnreadSummary, type UnreadSummary } from './unread-summary.ts';
 
 export interface EventsReply {

@@ -1,8 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { followOf } from '../../artwork/follows.ts';
-import type { JsonObject } from '../../net/api-error.ts';
 import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { NotificationsState } from './notifications-state.ts';
 
 const stats = {

@@ -1,12 +1,12 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { hearingOfFollows } from '../../artwork/follows.ts';
-import { ApiError, type JsonObject } from '../../net/api-error.ts';
-import { textOrEmpty } from '../../net/json.ts';
+import { ApiError } from '../../net/api-error.ts';
 import { generalFailure } from '../../state/page-state.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { WallClock } from '../../state/wall-clock.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import { type JsonObject, textOrEmpty } from '../../values/json.ts';
 import { actorIdOf, hasFollowState } from './notification-content.ts';
 import { groupNotificationItems, groupServerRows, type NotificationGroup } from './notification-groups.ts';
 import { categoriesOf, notificationTabBadgeCount } from './notification-tabs.ts';

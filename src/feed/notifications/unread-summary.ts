@@ -1,5 +1,4 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, jsonIntOr } from '../../net/json.ts';
+import { asJsonMap, asJsonMapList, type JsonObject, jsonIntOr } from '../../values/json.ts';
 
 /** What the user has not seen yet. */
 export interface UnreadSummary {

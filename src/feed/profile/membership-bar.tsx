@@ -1,9 +1,8 @@
 import { useAppScope } from '../../app-scope.ts';
 import { parseVipBarInfo, unknownMembership } from '../../billing/vip-bar.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap } from '../../net/json.ts';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { PathIcon } from '../../ui/look/icons.tsx';
+import { asJsonMap, type JsonObject } from '../../values/json.ts';
 import css from './membership-bar.module.css';
 
 const crown = ['p:M4.500 18h15L21.500 8l-5.500 3.500L12 5l-4 6.500L2.500 8Z'];

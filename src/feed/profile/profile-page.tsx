@@ -10,7 +10,7 @@ import { useLoadedState } from '../../state/use-screen-state.ts';
 import { useScreenReturn } from '../../ui/layers/layers.tsx';
 import { Spinner } from '../../ui/look/spinner.tsx';
 import { BackToTopOverlay } from '../../ui/pages/back-to-top.tsx';
-import { buildLoadStateBody } from '../../ui/pages/page-frames.tsx';
+import { buildLoadStateBody } from '../../ui/pages/load-failures.tsx';
 import { ScrollArea } from '../../ui/pages/scroll-area.tsx';
 import { MembershipBar } from './membership-bar.tsx';
 import { OwnProfileHead } from './own-profile-head.tsx';

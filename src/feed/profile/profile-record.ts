@@ -1,6 +1,12 @@
-import type { JsonObject } from '../../net/api-error.ts';
 import { validateApiPath } from '../../net/in-app-path.ts';
-import { asJsonMap, asStringList, isJsonObject, jsonIntOr, textOrEmpty } from '../../net/json.ts';
+import {
+  asJsonMap,
+  asStringList,
+  isJsonObject,
+  type JsonObject,
+  jsonIntOr,
+  textOrEmpty,
+} from '../../values/json.ts';
 
 const countKeys = ['works', 'followers', 'following', 'likes'] as const;
 

@@ -5,9 +5,9 @@ import { followOf, tellFollowsChanged } from '../../artwork/follows.ts';
 import { tellWorksPublished } from '../../artwork/published-works.ts';
 import { toggleFavorite } from '../../artwork/reactions.ts';
 import { worksOf } from '../../artwork/work-store.ts';
-import type { JsonObject } from '../../net/api-error.ts';
 import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { readProfile } from './profile-record.ts';
 import { ProfileState } from './profile-state.ts';
 

@@ -8,7 +8,7 @@ import { ChoiceGroup } from '../../ui/inputs/choices.tsx';
 import { usePageTitleId } from '../../ui/layers/layers.tsx';
 import { BackToTopOverlay } from '../../ui/pages/back-to-top.tsx';
 import { InfoCard } from '../../ui/pages/cards.tsx';
-import { buildLoadStateBody } from '../../ui/pages/page-frames.tsx';
+import { buildLoadStateBody } from '../../ui/pages/load-failures.tsx';
 import { ScrollArea } from '../../ui/pages/scroll-area.tsx';
 import type { RankedWork } from '../profile-api.ts';
 import { type RankingBoard, rankingBoards } from './ranking-boards.ts';

@@ -1,9 +1,9 @@
 import type { Signal } from '@preact/signals';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { JsonObject } from '../../net/api-error.ts';
 import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
 import { SearchBarState } from '../../state/search-bar-state.ts';
 import { testApp } from '../../test-app.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { anyRegion } from '../tag-filter/region-choice.ts';
 import { ExampleGalleryState } from './example-gallery-state.ts';
 import { readGalleryLink } from './gallery-link.ts';

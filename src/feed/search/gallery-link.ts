@@ -1,4 +1,4 @@
-import { jsonIntOrNull } from '../../net/json.ts';
+import { jsonIntOrNull } from '../../values/json.ts';
 import type { FeedSort } from '../feed-query.ts';
 
 /** What a link to the gallery asks for. */

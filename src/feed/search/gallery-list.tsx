@@ -9,7 +9,7 @@ import { useIsSeen, usePageTitleId } from '../../ui/layers/layers.tsx';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { Spinner } from '../../ui/look/spinner.tsx';
 import { BackToTopOverlay } from '../../ui/pages/back-to-top.tsx';
-import { buildLoadStateBody } from '../../ui/pages/page-frames.tsx';
+import { buildLoadStateBody } from '../../ui/pages/load-failures.tsx';
 import { ScrollArea } from '../../ui/pages/scroll-area.tsx';
 import { ignoreTaps } from '../../ui/touch/ignore-taps.ts';
 import type { ExampleGalleryState } from './example-gallery-state.ts';

@@ -6,7 +6,7 @@ import { useScreenState } from '../../state/use-screen-state.ts';
 import { ChoiceChipGroup, type Options } from '../../ui/inputs/choices.tsx';
 import { AppTextInput, SearchHit } from '../../ui/inputs/text-inputs.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
-import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
+import { LoadErrorView } from '../../ui/pages/load-failures.tsx';
 import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
 import { ContentApi } from '../content-api.ts';
 import { anyRegion, type RegionChoice } from './region-choice.ts';

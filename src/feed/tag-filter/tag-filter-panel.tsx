@@ -8,7 +8,7 @@ import { ToggleSwitch } from '../../ui/inputs/switches.tsx';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { parseHexColorOrInk } from '../../ui/look/colours.ts';
 import { type IconCommands, icons, PathIcon } from '../../ui/look/icons.tsx';
-import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
+import { LoadErrorView } from '../../ui/pages/load-failures.tsx';
 import type { RegionChoice } from './region-choice.ts';
 import { RegionSection } from './region-section.tsx';
 import css from './tag-filter-panel.module.css';

@@ -4,10 +4,10 @@ import { openArtworkFromList } from '../../artwork/open-artwork.ts';
 import { rowOfPictures } from '../../artwork/viewer/row-of-pictures.ts';
 import type { Work } from '../../artwork/work.ts';
 import { worksOf } from '../../artwork/work-store.ts';
-import { asJsonMap } from '../../net/json.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import { asJsonMap } from '../../values/json.ts';
 import type { QueueItem } from '../reference-queue.ts';
 
 type CompareApp = Pick<AppScope, 'api' | 'openPath' | 'isNativeFeatureOn'>;

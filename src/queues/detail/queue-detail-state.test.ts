@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import type { JsonObject } from '../../net/api-error.ts';
 import { testApp } from '../../test-app.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { tellQueueChanged } from '../queue-news.ts';
 import { QueueDetailState } from './queue-detail-state.ts';
 

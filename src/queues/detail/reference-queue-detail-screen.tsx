@@ -1,11 +1,12 @@
 import { useAppScope } from '../../app-scope.ts';
-import { formatServerDateYmdSlash } from '../../state/server-time.ts';
 import { useFollowingState } from '../../state/use-screen-state.ts';
 import { ActionPillButton, ChipWrap } from '../../ui/inputs/buttons.tsx';
 import { pushPage, usePageTitleId } from '../../ui/layers/layers.tsx';
 import { icons } from '../../ui/look/icons.tsx';
 import { InfoCard } from '../../ui/pages/cards.tsx';
-import { LoadErrorView, MiniAppPageBody } from '../../ui/pages/page-frames.tsx';
+import { LoadErrorView } from '../../ui/pages/load-failures.tsx';
+import { MiniAppPageBody } from '../../ui/pages/page-frames.tsx';
+import { formatServerDateYmdSlash } from '../../values/server-time.ts';
 import { ReferenceCompareViewer } from '../compare/reference-compare-viewer.tsx';
 import { ReferenceQueueEditor } from '../editor/reference-queue-editor.tsx';
 import { showQueueShareSheet } from '../members/queue-share-sheet.tsx';

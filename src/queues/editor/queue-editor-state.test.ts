@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { AppScope } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
 import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { queuesPath, readQueue, readQueueItem } from '../reference-queue.ts';
 import { QueueEditorState } from './queue-editor-state.ts';
 

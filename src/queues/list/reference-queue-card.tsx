@@ -1,8 +1,8 @@
 import { useAppScope } from '../../app-scope.ts';
-import { formatServerDateYmdSlash } from '../../state/server-time.ts';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { MediaImageView } from '../../ui/pictures/images.tsx';
+import { formatServerDateYmdSlash } from '../../values/server-time.ts';
 import { queuePath, type ReferenceQueue } from '../reference-queue.ts';
 import { SharingBadge } from '../sharing-badge.tsx';
 import css from './reference-queue-card.module.css';

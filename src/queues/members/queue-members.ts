@@ -1,5 +1,11 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, isJsonObject, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import {
+  asJsonMap,
+  asJsonMapList,
+  isJsonObject,
+  type JsonObject,
+  jsonIntOrNull,
+  textOrEmpty,
+} from '../../values/json.ts';
 
 /** Somebody who uses a queue, or could. */
 export const readQueueUser = (json: JsonObject) => ({

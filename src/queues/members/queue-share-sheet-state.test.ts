@@ -1,8 +1,8 @@
 import { signal } from '@preact/signals';
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { JsonObject } from '../../net/api-error.ts';
 import { deferred } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { QueueShareSheetState } from './queue-share-sheet-state.ts';
 
 vi.mock('../../ui/layers/dialogs.tsx', () => ({ showConfirmDialog: async () => isMeant }));

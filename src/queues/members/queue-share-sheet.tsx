@@ -5,7 +5,7 @@ import { SearchTextInput } from '../../ui/inputs/text-inputs.tsx';
 import { useLayerTitleId } from '../../ui/layers/layers.tsx';
 import { InlineMessageBox, NoticeBanner } from '../../ui/layers/messages.tsx';
 import { showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
-import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
+import { LoadErrorView } from '../../ui/pages/load-failures.tsx';
 import type { QueueMembers, QueueUser } from './queue-members.ts';
 import css from './queue-share-sheet.module.css';
 import { QueueShareSheetState } from './queue-share-sheet-state.ts';

@@ -1,8 +1,8 @@
 import { signal } from '@preact/signals';
 import { expect, test, vi } from 'vitest';
-import { ApiError, type JsonObject } from '../../net/api-error.ts';
-import { asJsonMap } from '../../net/json.ts';
+import { ApiError } from '../../net/api-error.ts';
 import { testApp } from '../../test-app.ts';
+import { asJsonMap, type JsonObject } from '../../values/json.ts';
 import { type OpenPlan, type PlanShare, readShootPlan } from '../shoot-plan.ts';
 import { formatShareExpiry, PlanShareSheetState } from './plan-share-sheet-state.ts';
 

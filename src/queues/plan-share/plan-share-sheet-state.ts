@@ -1,8 +1,8 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
-import { dayKeyYmd, padTwoDigits } from '../../state/days.ts';
 import { recoverInForm } from '../../state/screen-recovery.ts';
+import { dayKeyYmd, padTwoDigits } from '../../values/days.ts';
 import { PlansApi } from '../plans-api.ts';
 import { QueuePageState } from '../queue-page-state.ts';
 import type { OpenPlan, PlanShare } from '../shoot-plan.ts';

@@ -1,4 +1,4 @@
-import { textOrEmpty } from '../../net/json.ts';
+import { textOrEmpty } from '../../values/json.ts';
 import type { ShootPlan } from '../shoot-plan.ts';
 import type { PlanForm } from './plan-form.ts';
 

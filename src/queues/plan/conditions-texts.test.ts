@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { jsonDoubleOrNull } from '../../net/json.ts';
+import { jsonDoubleOrNull } from '../../values/json.ts';
 import { readForecast, readSunPosition } from './conditions.ts';
 import { formatOneDecimal, sunPositionText, temperatureText, weatherDetails } from './conditions-texts.ts';
 

@@ -1,12 +1,12 @@
-import type { JsonObject } from '../../net/api-error.ts';
 import {
   asJsonMap,
   asJsonMapList,
   isJsonObject,
+  type JsonObject,
   jsonDoubleOrNull,
   jsonToDouble,
   textOrEmpty,
-} from '../../net/json.ts';
+} from '../../values/json.ts';
 
 /** What the service doesn't know it leaves out, or sends empty. */
 const ifKnown = <T>(value: unknown, read: (json: JsonObject) => T): T | undefined =>

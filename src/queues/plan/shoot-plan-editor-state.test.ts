@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
-import type { JsonObject } from '../../net/api-error.ts';
 import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { ShootPlanEditorState } from './shoot-plan-editor-state.ts';
 
 const dialogs = vi.hoisted(() => ({ showConfirmDialog: vi.fn(async () => true) }));

@@ -1,12 +1,12 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { onMembershipChange } from '../../billing/on-membership-change.ts';
-import { ApiError, type JsonObject } from '../../net/api-error.ts';
-import { asJsonMapList, textOrEmpty } from '../../net/json.ts';
+import { ApiError } from '../../net/api-error.ts';
 import type { LeftDraft } from '../../state/draft-store.ts';
 import { FormDraft } from '../../state/form-draft.ts';
-import { noteSave, savesEnded } from '../../state/saves-under-way.ts';
+import { noteSave, savesEnded } from '../../state/saving/saves-under-way.ts';
 import { recoverInForm } from '../../state/screen-recovery.ts';
+import { asJsonMapList, type JsonObject, textOrEmpty } from '../../values/json.ts';
 import { PictureColours } from '../picture-colours.ts';
 import { PlansApi } from '../plans-api.ts';
 import { onQueueChanged } from '../queue-news.ts';

@@ -1,7 +1,6 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { asStringList, isJsonTruthy, textOrEmpty } from '../../net/json.ts';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
+import { asStringList, isJsonTruthy, type JsonObject, textOrEmpty } from '../../values/json.ts';
 import { MiniAppArt } from './mini-app-art.tsx';
 import css from './mini-app-card.module.css';
 

@@ -1,6 +1,5 @@
 import type { HomeTool } from '../../feed/home/tool-banners.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, asStringList, textOrEmpty } from '../../net/json.ts';
+import { asJsonMap, asJsonMapList, asStringList, type JsonObject, textOrEmpty } from '../../values/json.ts';
 import type { TabSlot } from '../navigation/main-tabs.ts';
 
 /** Something that can stand in the navigation bar or on the page "更多". */
@@ -65,7 +64,7 @@ function readMiniAppEntry(item: JsonObject): MiniAppEntry {
   };
 }
 
-/** They have their places in the drawer. */
+/** Entries of the drawer, which the page "更多" leaves out. */
 export const reservedIds: ReadonlySet<string> = new Set(['favorites', 'history', 'library', 'creator_card']);
 
 const builtInSlots = ['search', 'following', 'ranking'];
@@ -77,7 +76,7 @@ export const slotsOf = (layout: MiniAppsLayout | undefined): readonly MiniAppEnt
 export const entryWithId = (layout: MiniAppsLayout, id: string): MiniAppEntry | undefined =>
   layout.entries.find((entry) => entry.id === id);
 
-/** The entries of the home page; what the service does not know is left out. */
+/** The entries of the home page; ids without an entry are left out. */
 export const homeToolEntries = (layout: MiniAppsLayout): readonly HomeTool[] =>
   layout.homeCards.flatMap((id): HomeTool[] => {
     const entry = entryWithId(layout, id);

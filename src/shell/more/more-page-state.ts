@@ -1,9 +1,9 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import { ApiError, type JsonObject } from '../../net/api-error.ts';
-import { asJsonMapList } from '../../net/json.ts';
+import { ApiError } from '../../net/api-error.ts';
 import { PageState } from '../../state/page-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import { asJsonMapList, type JsonObject } from '../../values/json.ts';
 import type { NavLayoutState } from './nav-layout-state.ts';
 
 type MoreScope = Pick<AppScope, 'api' | 'handleApiErrorWithRecovery' | 'requireSignedIn'>;

@@ -1,9 +1,10 @@
 import { useAppScope } from '../../app-scope.ts';
-import { textOrEmpty } from '../../net/json.ts';
 import { useFollowingState } from '../../state/use-screen-state.ts';
 import { ActionPillButton, Pressable } from '../../ui/inputs/buttons.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
-import { LoadErrorView, MiniAppPageBody, PageTitleRow } from '../../ui/pages/page-frames.tsx';
+import { LoadErrorView } from '../../ui/pages/load-failures.tsx';
+import { MiniAppPageBody, PageTitleRow } from '../../ui/pages/page-frames.tsx';
+import { textOrEmpty } from '../../values/json.ts';
 import { openArrangeSheet } from './arrange-sheet.tsx';
 import { MiniAppCard } from './mini-app-card.tsx';
 import { MiniAppTile } from './mini-app-tile.tsx';

@@ -1,7 +1,8 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { ApiClient } from '../../net/api-client.ts';
-import { ApiError, type JsonObject } from '../../net/api-error.ts';
+import { ApiError } from '../../net/api-error.ts';
 import { ScreenState } from '../../state/screen-state.ts';
+import type { JsonObject } from '../../values/json.ts';
 import type { LastVisit } from '../startup/last-visit.ts';
 import { type ArrangeStep, arrangeableIds, regroup } from './arranging.ts';
 import {

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import type { JsonObject } from '../../net/api-error.ts';
 import { testClient } from '../../net/test-client.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { ArrangeState } from './arrange-state.ts';
 import { hideEntry, pinEntry, unpinEntry } from './arranging.ts';
 import { readMiniAppsLayout } from './mini-apps-layout.ts';

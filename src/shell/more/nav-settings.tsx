@@ -5,7 +5,7 @@ import { countCharacters } from '../../ui/inputs/characters.ts';
 import { useReturn } from '../../ui/layers/layers.tsx';
 import { InlineMessageBox } from '../../ui/layers/messages.tsx';
 import { type IconCommands, icons, PathIcon } from '../../ui/look/icons.tsx';
-import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
+import { LoadErrorView } from '../../ui/pages/load-failures.tsx';
 import { type MiniAppsLayout, slotsOf } from './mini-apps-layout.ts';
 import type { NavLayoutState } from './nav-layout-state.ts';
 import css from './nav-settings.module.css';

@@ -1,6 +1,5 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap } from '../../net/json.ts';
 import type { ServiceHosts } from '../../net/service-hosts.ts';
+import { asJsonMap, type JsonObject } from '../../values/json.ts';
 
 const actions = {
   upload: 'upload',

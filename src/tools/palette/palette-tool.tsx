@@ -3,7 +3,7 @@ import type { Work } from '../../artwork/work.ts';
 import { ActionPillButton, ChipWrap } from '../../ui/inputs/buttons.tsx';
 import { InlineMessageBox, NoticeBanner } from '../../ui/layers/messages.tsx';
 import { Spinner } from '../../ui/look/spinner.tsx';
-import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
+import { LoadErrorView } from '../../ui/pages/load-failures.tsx';
 import { useDrawingSteps } from '../../ui/pages/use-drawing-steps.ts';
 import { MediaImageView } from '../../ui/pictures/images.tsx';
 import { LocalPicture } from '../../ui/pictures/local-picture.tsx';

@@ -4,7 +4,7 @@ import { useLoadedState } from '../../state/use-screen-state.ts';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { CardBox } from '../../ui/pages/cards.tsx';
-import { LoadErrorView, useRetries } from '../../ui/pages/page-frames.tsx';
+import { LoadErrorView, useRetries } from '../../ui/pages/load-failures.tsx';
 import { MediaImageView } from '../../ui/pictures/images.tsx';
 import { AlertDetailState } from './alert-detail-state.ts';
 import css from './alert-pages.module.css';

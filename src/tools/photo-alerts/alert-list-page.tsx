@@ -2,7 +2,7 @@ import { useAppScope } from '../../app-scope.ts';
 import { useFollowingState, useMissing } from '../../state/use-screen-state.ts';
 import { pushPage } from '../../ui/layers/layers.tsx';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
-import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
+import { LoadErrorView } from '../../ui/pages/load-failures.tsx';
 import { AlertDetailPage } from './alert-detail-page.tsx';
 import { AlertListState } from './alert-list-state.ts';
 import css from './alert-pages.module.css';

@@ -1,5 +1,11 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, jsonIdOf, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import {
+  asJsonMap,
+  asJsonMapList,
+  type JsonObject,
+  jsonIdOf,
+  jsonIntOrNull,
+  textOrEmpty,
+} from '../../values/json.ts';
 
 /** News of something worth photographing. Days are "YYYY-MM-DD" texts. */
 export interface PhotoAlert {

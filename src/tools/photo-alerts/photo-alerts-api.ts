@@ -1,5 +1,5 @@
 import type { ApiClient } from '../../net/api-client.ts';
-import { asJsonMap, asJsonMapList, jsonIntOrNull, tells, textOrEmpty } from '../../net/json.ts';
+import { asJsonMap, asJsonMapList, jsonIntOrNull, tells, textOrEmpty } from '../../values/json.ts';
 import {
   type AlertChoices,
   type AlertCity,

@@ -8,7 +8,7 @@ import { pushPage } from '../../ui/layers/layers.tsx';
 import { ErrorSlot, NoticeBanner } from '../../ui/layers/messages.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { CardBox } from '../../ui/pages/cards.tsx';
-import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
+import { LoadErrorView } from '../../ui/pages/load-failures.tsx';
 import news from './news-parts.module.css';
 import { PhotoNewsButton, PhotoNewsChips, PhotoNewsPage } from './news-parts.tsx';
 import type { AlertCity, AlertOptions } from './photo-alert.ts';

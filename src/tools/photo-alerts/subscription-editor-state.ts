@@ -7,7 +7,7 @@ import { tellWhoLeft } from '../../state/form-state.ts';
 import { LiveSearch } from '../../state/live-search.ts';
 import { hasChanges } from '../../state/merge-changes.ts';
 import { PageState } from '../../state/page-state.ts';
-import { saveChanges } from '../../state/save-changes.ts';
+import { saveChanges } from '../../state/saving/save-changes.ts';
 import { handleMiniAppApiError, recoverInForm } from '../../state/screen-recovery.ts';
 import type { AlertChoices, AlertCity, AlertOptions, AlertSubscription } from './photo-alert.ts';
 import { PhotoAlertsApi } from './photo-alerts-api.ts';

@@ -1,13 +1,13 @@
-import type { JsonObject } from '../../net/api-error.ts';
 import {
   asJsonMap,
   asJsonMapList,
   asStringList,
+  type JsonObject,
   jsonDoubleOrNull,
   jsonIntOrNull,
   jsonToDouble,
   textOrEmpty,
-} from '../../net/json.ts';
+} from '../../values/json.ts';
 
 // The service reckons sun and moon; these records hold what it sent for one day at one place.
 

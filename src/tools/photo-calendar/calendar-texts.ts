@@ -1,5 +1,5 @@
-import { textOrEmpty } from '../../net/json.ts';
-import { weekday } from '../../state/days.ts';
+import { weekday } from '../../values/days.ts';
+import { textOrEmpty } from '../../values/json.ts';
 import type { CalendarDay, CalendarTimePoint, LightBand } from './calendar-day.ts';
 
 /** "6月1日 周一"; the year stands before it where it is not this one. */

@@ -1,4 +1,4 @@
-import { isDay } from '../../state/days.ts';
+import { isDay } from '../../values/days.ts';
 import type { CalendarWhere } from './photo-calendar-api.ts';
 
 type Texts = Pick<URLSearchParams, 'get'>;

@@ -1,5 +1,5 @@
-import { asJsonMapList, jsonToDouble, textOrEmpty } from '../../net/json.ts';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
+import { asJsonMapList, jsonToDouble, textOrEmpty } from '../../values/json.ts';
 import { type CalendarDay, readTimePoint, type TwilightPhase } from './calendar-day.ts';
 import { bearingText, dayPrefixed, rangeText } from './calendar-texts.ts';
 import css from './night-cards.module.css';

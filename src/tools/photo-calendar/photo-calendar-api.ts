@@ -1,7 +1,6 @@
 import type { ApiClient } from '../../net/api-client.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, textOrEmpty } from '../../net/json.ts';
 import { perSession } from '../../state/per-session.ts';
+import { asJsonMap, asJsonMapList, type JsonObject, textOrEmpty } from '../../values/json.ts';
 import { type CalendarDay, readCalendarDay } from './calendar-day.ts';
 
 /** A place in one of the forms that the service takes: a city, a place, coordinates or a city's name. */

@@ -1,13 +1,13 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
-import { asJsonMap, decodeJson, textOrEmpty } from '../../net/json.ts';
-import { addDays } from '../../state/days.ts';
 import { lastPlaceKey } from '../../state/draft-store.ts';
 import { generalFailure } from '../../state/page-state.ts';
 import { handleMiniAppApiError } from '../../state/screen-recovery.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { WallClock } from '../../state/wall-clock.ts';
+import { addDays } from '../../values/days.ts';
+import { asJsonMap, decodeJson, textOrEmpty } from '../../values/json.ts';
 import { type CalendarDay, minuteOfDay, pickNearestEntry } from './calendar-day.ts';
 import { readCalendarDate, readCalendarWhere, readMinute } from './calendar-where.ts';
 import { type CalendarWhere, PhotoCalendarApi } from './photo-calendar-api.ts';

@@ -4,7 +4,7 @@ import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { Spinner } from '../../ui/look/spinner.tsx';
 import { CardBox } from '../../ui/pages/cards.tsx';
-import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
+import { LoadErrorView } from '../../ui/pages/load-failures.tsx';
 import { CalendarNewsSwitch } from '../photo-alerts/calendar-news-switch.tsx';
 import type { CalendarDay } from './calendar-day.ts';
 import { calendarDateText } from './calendar-texts.ts';

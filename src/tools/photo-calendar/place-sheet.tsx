@@ -8,7 +8,7 @@ import { AppTextInput } from '../../ui/inputs/text-inputs.tsx';
 import { ErrorSlot, NoticeBanner } from '../../ui/layers/messages.tsx';
 import { SheetTitle, showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
 import { PillTag } from '../../ui/pages/cards.tsx';
-import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
+import { LoadErrorView } from '../../ui/pages/load-failures.tsx';
 import type { CalendarWhere, FoundSpot, PhotoCalendarApi } from './photo-calendar-api.ts';
 import css from './place-sheet.module.css';
 import { PlaceSheetState } from './place-sheet-state.ts';

@@ -1,6 +1,7 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
-import { ApiError, type JsonObject } from '../../net/api-error.ts';
+import { ApiError } from '../../net/api-error.ts';
 import { ScreenState } from '../../state/screen-state.ts';
+import type { JsonObject } from '../../values/json.ts';
 import type { CalendarWhere, PhotoCalendarApi } from './photo-calendar-api.ts';
 
 const dayForm = /^\d{4}-\d{2}-\d{2}$/;

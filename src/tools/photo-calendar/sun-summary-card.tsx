@@ -1,10 +1,9 @@
 import { useLayoutEffect } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, textOrEmpty } from '../../net/json.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { ArrivingContent } from '../../ui/pages/arriving-content.tsx';
+import { asJsonMap, type JsonObject, textOrEmpty } from '../../values/json.ts';
 import { type LightBand, readLightBands, readTimePoint } from './calendar-day.ts';
 import { type CalendarWhere, PhotoCalendarApi } from './photo-calendar-api.ts';
 import css from './sun-summary-card.module.css';

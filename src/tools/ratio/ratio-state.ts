@@ -1,6 +1,5 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMapList, jsonIntOrNull } from '../../net/json.ts';
+import { asJsonMapList, type JsonObject, jsonIntOrNull } from '../../values/json.ts';
 import { formatDecimal, typedNumber } from '../numbers.ts';
 import {
   compareWithLock,

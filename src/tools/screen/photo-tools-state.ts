@@ -1,9 +1,8 @@
 import { batch, computed, effect, type ReadonlySignal, signal } from '@preact/signals';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, decodeJson } from '../../net/json.ts';
 import type { SecureStorage } from '../../platform/secure-storage.ts';
-import { SaveQueue } from '../../state/save-queue.ts';
+import { SaveQueue } from '../../state/saving/save-queue.ts';
 import { ScreenState } from '../../state/screen-state.ts';
+import { asJsonMap, decodeJson, type JsonObject } from '../../values/json.ts';
 import { RatioState } from '../ratio/ratio-state.ts';
 import { TemperatureState } from '../temperature/temperature-state.ts';
 

@@ -1,5 +1,5 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
-import { asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../values/json.ts';
 import { formatDecimal, typedNumber } from '../numbers.ts';
 import {
   computeGelStack,

@@ -1,10 +1,11 @@
 import { useState } from 'preact/hooks';
+import { clampDay, isDay, padTwoDigits } from '../../values/days.ts';
+import { dayMinutes, formatClockMinutes, isClockTime, parseClockMinutes } from '../../values/hours.ts';
 import { SheetHeader, showStyledBottomSheet } from '../layers/sheets.tsx';
 import { FilledButton, RoundSymbolButton } from './buttons.tsx';
 import { ChoiceGroup, type Options } from './choices.tsx';
 import css from './date-time-pickers.module.css';
-import { clampDay, MonthCalendar } from './month-calendar.tsx';
-import { parseDay } from './month-grid.ts';
+import { MonthCalendar } from './month-calendar.tsx';
 
 interface DayOptions {
   /** Marked, and where the calendar opens without an initial day. */
@@ -13,13 +14,13 @@ interface DayOptions {
   readonly firstDay?: string;
 }
 
-/** Lets the user choose a day; days are "YYYY-MM-DD". Resolves to nothing when dismissed. */
+/** Lets the user choose a day; days are "YYYY-MM-DD". Resolves to `undefined` when dismissed. */
 export function pickDayKey(initialDay: string, options: DayOptions): Promise<string | undefined> {
-  const { today } = options;
+  const { today, firstDay = '' } = options;
   const year = Number(today.slice(0, 4));
-  const first = parseDay(options.firstDay ?? '') ?? `${year - 3}-01-01`;
+  const first = isDay(firstDay) ? firstDay : `${year - 3}-01-01`;
   const last = `${Math.max(year + 3, Number(first.slice(0, 4)))}-12-31`;
-  const wanted = parseDay(initialDay) ?? today;
+  const wanted = isDay(initialDay) ? initialDay : today;
   const day = clampDay(wanted, first, last);
   return showStyledBottomSheet<string>(
     (close) => (
@@ -32,32 +33,25 @@ export function pickDayKey(initialDay: string, options: DayOptions): Promise<str
   );
 }
 
-const two = (value: number) => String(value).padStart(2, '0');
-const hours: Options<number> = Array.from({ length: 24 }, (_, hour) => [hour, two(hour)] as const);
+const hours: Options<number> = Array.from({ length: 24 }, (_, hour) => [hour, padTwoDigits(hour)] as const);
 const fiveMinutes: Options<number> = Array.from(
   { length: 12 },
-  (_, step) => [step * 5, two(step * 5)] as const,
+  (_, step) => [step * 5, padTwoDigits(step * 5)] as const,
 );
-const wholeDay = 24 * 60;
-
-/** Minutes since midnight; nothing for a text that is no time of a day. */
-function parseTime(text: string): number | undefined {
-  const [, hour, minute] = /^(\d\d):(\d\d)$/.exec(text) ?? [];
-  const minutes = Number(hour) * 60 + Number(minute);
-  return Number(minute) < 60 && minutes <= wholeDay ? minutes : undefined;
-}
+const endOfDay = formatClockMinutes(dayMinutes);
 
 /**
  * Lets the user choose a time; times are "HH:MM". `isEnd` also offers 24:00, the end of the day. Resolves
- * to nothing when dismissed.
+ * to `undefined` when dismissed.
  */
 export function pickClockTime(initialTime: string, { isEnd = false } = {}): Promise<string | undefined> {
-  const initial = parseTime(initialTime) ?? 10 * 60;
+  const time = isClockTime(initialTime) || initialTime === endOfDay ? initialTime : '10:00';
+  const initial = parseClockMinutes(time)!;
   return showStyledBottomSheet<string>(
     (close) => (
       <>
         <SheetHeader title="选择时间" />
-        <TimeGrid initial={initial} upTo24={isEnd || initial === wholeDay} onPick={close} />
+        <TimeGrid initial={initial} upTo24={isEnd || initial === dayMinutes} onPick={close} />
       </>
     ),
     { testId: 'time-picker' },
@@ -70,17 +64,17 @@ interface TimeGridProps {
   readonly onPick: (time: string) => void;
 }
 
-/** Every hour and every fifth minute one tap away; the minutes between by steps. */
+/** Each hour and each fifth minute takes one tap; the buttons "−" and "+" step through the minutes. */
 function TimeGrid({ initial, upTo24, onPick }: TimeGridProps) {
   const [time, setTime] = useState(initial);
   const hour = Math.floor(time / 60);
   const minute = time % 60;
-  const latest = upTo24 ? wholeDay : wholeDay - 1;
+  const latest = upTo24 ? dayMinutes : dayMinutes - 1;
   const step = (count: number) => {
     const next = time + count;
     return next >= 0 && next <= latest ? () => setTime(next) : undefined;
   };
-  const text = `${two(hour)}:${two(minute)}`;
+  const text = formatClockMinutes(time);
   return (
     <div class={css.time}>
       <div class={css.clock}>
@@ -89,9 +83,9 @@ function TimeGrid({ initial, upTo24, onPick }: TimeGridProps) {
         <RoundSymbolButton symbol="+" label="晚一分钟" testId="minute-more" onTap={step(1)} />
       </div>
       <ChoiceGroup
-        options={upTo24 ? [...hours, [24, '24:00']] : hours}
+        options={upTo24 ? [...hours, [24, endOfDay]] : hours}
         value={hour}
-        onSelect={(next) => setTime(next === 24 ? wholeDay : next * 60 + minute)}
+        onSelect={(next) => setTime(next === 24 ? dayMinutes : next * 60 + minute)}
         keyPrefix="hour"
         label="时"
         class={css.hours}

@@ -1,6 +1,6 @@
 import type { RefObject } from 'preact';
 import { useLayoutEffect, useState } from 'preact/hooks';
-import { dayInMonth, shiftDay, shiftMonth } from './month-grid.ts';
+import { addDays, dayInMonth, shiftMonth } from '../../values/days.ts';
 
 const dayKeys: Record<string, number> = { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -7, ArrowDown: 7 };
 const monthKeys: Record<string, number> = { PageUp: -1, PageDown: 1 };
@@ -23,7 +23,7 @@ export function useDayKeys(
     if (!days && !months) return;
     event.preventDefault();
     const month = reachable.slice(0, 7);
-    onMove(months ? dayInMonth(reachable, shiftMonth(month, months)) : shiftDay(reachable, days!));
+    onMove(months ? dayInMonth(reachable, shiftMonth(month, months)) : addDays(reachable, days!));
     setMoves((count) => count + 1);
   };
 }

@@ -15,14 +15,8 @@ import {
   TitledPanel,
   UnderDevelopmentBadge,
 } from '../pages/cards.tsx';
-import {
-  buildLoadStateBody,
-  FeaturePage,
-  LoadErrorView,
-  MiniAppPageBody,
-  PageTitleRow,
-  SectionHeading,
-} from '../pages/page-frames.tsx';
+import { buildLoadStateBody, LoadErrorView } from '../pages/load-failures.tsx';
+import { FeaturePage, MiniAppPageBody, PageTitleRow, SectionHeading } from '../pages/page-frames.tsx';
 import { longText, nothing, States } from './sample.tsx';
 
 export const title = 'Page frames and cards';

@@ -6,7 +6,8 @@ import { layers } from '../layers/layer-stack.ts';
 import { LayerHost, pushPage } from '../layers/layers.tsx';
 import { dragFinger, showView } from '../layers/show-view.ts';
 import { BackToTopOverlay } from './back-to-top.tsx';
-import { buildLoadStateBody, LoadErrorView, MiniAppPageBody } from './page-frames.tsx';
+import { buildLoadStateBody, LoadErrorView } from './load-failures.tsx';
+import { MiniAppPageBody } from './page-frames.tsx';
 
 function showList(onRefresh?: () => Promise<void>): HTMLElement {
   const scroller: RefObject<HTMLDivElement | null> = { current: null };

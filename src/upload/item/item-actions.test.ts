@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { JsonObject } from '../../net/api-error.ts';
 import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
 import { layers } from '../../ui/layers/layer-stack.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { addPhotos, testUploads, until } from '../queue/test-uploads.ts';
 import { parsePlaceSuggestion } from '../upload-draft.ts';
 import { ItemActions } from './item-actions.ts';

@@ -1,6 +1,6 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
-import { textOrEmpty } from '../../net/json.ts';
 import { ScreenState } from '../../state/screen-state.ts';
+import { textOrEmpty } from '../../values/json.ts';
 import type { UploadQueueItem } from '../queue/upload-item.ts';
 import type { UploadQueue } from '../queue/upload-queue.ts';
 

@@ -1,9 +1,9 @@
 import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
-import { textOrEmpty } from '../../net/json.ts';
 import { FilledButton, TextButton } from '../../ui/inputs/buttons.tsx';
 import { NoticeBanner, showSnackMessage } from '../../ui/layers/messages.tsx';
 import { SheetTitle, showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
+import { textOrEmpty } from '../../values/json.ts';
 import css from './pose.module.css';
 
 export type PayingApp = Pick<AppScope, 'api' | 'handleApiErrorWithRecovery' | 'openRoute'>;

@@ -1,7 +1,6 @@
 import { withoutOwnNumber } from '../../artwork/shooting-notes.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { isJsonObject, textOrEmpty } from '../../net/json.ts';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
+import { isJsonObject, type JsonObject, textOrEmpty } from '../../values/json.ts';
 import { usePictureAddress } from '../pictures/use-picture-address.ts';
 import css from './pose.module.css';
 

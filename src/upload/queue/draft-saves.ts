@@ -1,7 +1,8 @@
-import { ApiError, type JsonObject } from '../../net/api-error.ts';
+import { ApiError } from '../../net/api-error.ts';
 import type { AppDependencies } from '../../platform/dependencies.ts';
 import { isSameValue } from '../../state/merge-rows.ts';
-import { SaveQueue } from '../../state/save-queue.ts';
+import { SaveQueue } from '../../state/saving/save-queue.ts';
+import type { JsonObject } from '../../values/json.ts';
 import type { DraftChoices } from '../upload-draft.ts';
 import { choicesOf } from './draft-choices.ts';
 import type { StoredDrafts } from './stored-drafts.ts';

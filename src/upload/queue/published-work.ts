@@ -1,5 +1,5 @@
-import { ApiError, type JsonObject } from '../../net/api-error.ts';
-import { asStringList, textOrEmpty } from '../../net/json.ts';
+import { ApiError } from '../../net/api-error.ts';
+import { asStringList, type JsonObject, textOrEmpty } from '../../values/json.ts';
 import type { StorageWatch } from './storage-watch.ts';
 import type { StoredDrafts } from './stored-drafts.ts';
 import type { UploadContext } from './upload-context.ts';

@@ -1,7 +1,6 @@
 import type { TagSelection } from '../../artwork/tags/tag-selection.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import type { TagTree } from '../../state/tag-catalogue.ts';
+import { asJsonMap, type JsonObject, jsonIntOrNull, textOrEmpty } from '../../values/json.ts';
 import type { UploadConfig } from '../upload-config.ts';
 import type { AutoTagSuggestion, UploadQueueItem } from './upload-item.ts';
 

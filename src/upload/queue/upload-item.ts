@@ -1,7 +1,7 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import type { ImagePlace } from '../../artwork/places/image-place.ts';
 import { TagSelection } from '../../artwork/tags/tag-selection.ts';
-import type { JsonObject } from '../../net/api-error.ts';
+import type { JsonObject } from '../../values/json.ts';
 import type { DraftChoices } from '../upload-draft.ts';
 import { failureOf } from './upload-failures.ts';
 

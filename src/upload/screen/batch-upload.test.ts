@@ -1,10 +1,11 @@
 import { type Signal, signal } from '@preact/signals';
 import { afterEach, expect, test, vi } from 'vitest';
-import { ApiError, type JsonObject } from '../../net/api-error.ts';
+import { ApiError } from '../../net/api-error.ts';
 import type { AppDependencies, PickedImage } from '../../platform/dependencies.ts';
 import { deferred } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
 import { layers } from '../../ui/layers/layer-stack.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { TestUploadService } from '../queue/test-uploads.ts';
 import type { UploadQueueItem } from '../queue/upload-item.ts';
 import { uploadQueueOf } from '../queue/upload-queue-of.ts';

@@ -1,7 +1,7 @@
 import { fetchShownImage } from '../../images/fetch-image.ts';
 import type { ApiClient } from '../../net/api-client.ts';
-import { ApiError, type JsonObject } from '../../net/api-error.ts';
-import { asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { ApiError } from '../../net/api-error.ts';
+import { asJsonMapList, type JsonObject, jsonIntOrNull, textOrEmpty } from '../../values/json.ts';
 
 /** A picture that waits to be published, and one that looks the same. */
 export interface SimilarityMatch {

@@ -1,12 +1,12 @@
 import { useEffect, useState } from 'preact/hooks';
 import type { AppScope } from '../../app-scope.ts';
-import { jsonIntOrNull } from '../../net/json.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { TextButton } from '../../ui/inputs/buttons.tsx';
 import { DialogFrame, showDialog } from '../../ui/layers/dialogs.tsx';
 import { ProgressBar } from '../../ui/look/progress-bar.tsx';
 import { LocalPicture } from '../../ui/pictures/local-picture.tsx';
 import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
+import { jsonIntOrNull } from '../../values/json.ts';
 import type { UploadQueueItem } from '../queue/upload-item.ts';
 import type { UploadQueue } from '../queue/upload-queue.ts';
 import type { UploadToolSwitches } from '../upload-config.ts';

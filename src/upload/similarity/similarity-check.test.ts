@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { JsonObject } from '../../net/api-error.ts';
 import { testClient } from '../../net/test-client.ts';
 import type { TestAnswer } from '../../platform/test-dependencies.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { SimilarityApi } from './similarity-api.ts';
 import { SimilarityCheck } from './similarity-check.ts';
 

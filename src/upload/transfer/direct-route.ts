@@ -1,10 +1,10 @@
 import type { ApiClient } from '../../net/api-client.ts';
-import { ApiError, type JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asStringList, jsonIntOr, textOrEmpty } from '../../net/json.ts';
+import { ApiError } from '../../net/api-error.ts';
 import { buildMultipart } from '../../net/multipart-upload.ts';
 import type { Session } from '../../net/session.ts';
 import { sendWithStallWatchdog } from '../../net/stall-watchdog.ts';
 import { parseUrl } from '../../platform/parse-url.ts';
+import { asJsonMap, asStringList, type JsonObject, jsonIntOr, textOrEmpty } from '../../values/json.ts';
 import type { ProgressMapper } from './progress-mapper.ts';
 
 const replyWindowMs = 90_000;

@@ -1,6 +1,5 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMapList, textOrEmpty } from '../../net/json.ts';
+import { asJsonMapList, type JsonObject, textOrEmpty } from '../../values/json.ts';
 import type { CutPicture } from '../pictures/cut-picture.ts';
 
 /** An example is published with its lighting diagram. */

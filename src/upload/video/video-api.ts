@@ -1,9 +1,9 @@
 import { fetchLinkedImage } from '../../images/fetch-image.ts';
 import type { ApiClient } from '../../net/api-client.ts';
 import { ApiError } from '../../net/api-error.ts';
-import { textOrEmpty } from '../../net/json.ts';
 import { uploadMultipart } from '../../net/multipart-upload.ts';
 import type { AppDependencies } from '../../platform/dependencies.ts';
+import { textOrEmpty } from '../../values/json.ts';
 import { UploadSession } from '../queue/upload-session.ts';
 import { type VideoAnalysis, videoAnalysisFromJson } from './video-analysis.ts';
 

@@ -1,8 +1,8 @@
-import { jsonIntOrNull } from '../../../net/json.ts';
 import { type Options, SegmentedChoice } from '../../../ui/inputs/choices.tsx';
 import { FieldSection } from '../../../ui/inputs/form-rows.tsx';
 import { SwitchRow } from '../../../ui/inputs/switches.tsx';
 import { FormTextInput } from '../../../ui/inputs/text-inputs.tsx';
+import { jsonIntOrNull } from '../../../values/json.ts';
 import type { BlockEditorState } from './block-editor-state.ts';
 import css from './block-forms.module.css';
 
@@ -41,7 +41,7 @@ export function TextField({ form, label, name, limit, lines, hint }: TextFieldPr
 
 interface ChoiceFieldProps<T extends string | number> extends FieldProps {
   readonly options: Options<T>;
-  /** Where it depends on more than the setting itself. */
+  /** The chosen option, when it isn't simply the saved setting. */
   readonly value?: T;
 }
 

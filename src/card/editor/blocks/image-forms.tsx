@@ -1,9 +1,9 @@
 import { useAppScope } from '../../../app-scope.ts';
-import { asJsonMap, jsonDoubleOrNull, jsonIntOrNull, textOrEmpty } from '../../../net/json.ts';
 import { ActionPillButton } from '../../../ui/inputs/buttons.tsx';
 import { FieldSection } from '../../../ui/inputs/form-rows.tsx';
 import { FormTextInput } from '../../../ui/inputs/text-inputs.tsx';
 import { MediaImageView } from '../../../ui/pictures/images.tsx';
+import { asJsonMap, jsonDoubleOrNull, jsonIntOrNull, textOrEmpty } from '../../../values/json.ts';
 import css from './block-forms.module.css';
 import { type BlockFormProps, NumberChoice, SwitchField, TextChoice, TextField } from './fields.tsx';
 import { Columns, Corners } from './image-choices.tsx';
@@ -36,7 +36,7 @@ function PicturePreview({ form, path }: BlockFormProps & { path: string }) {
   );
 }
 
-/** One picture, cut into parts that each lead somewhere. */
+/** One picture that is divided into cells, each with its own link. */
 export function SplitImageForm({ form }: BlockFormProps) {
   const sideOf = (key: string, fallback: number) => jsonIntOrNull(form.config.value[key]) ?? fallback;
   const count = sideOf('cols', 3) * sideOf('rows', 1);

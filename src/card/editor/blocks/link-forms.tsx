@@ -1,11 +1,16 @@
-import type { JsonObject } from '../../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../../net/json.ts';
 import { DropDownField, FieldSection } from '../../../ui/inputs/form-rows.tsx';
+import {
+  asJsonMap,
+  asJsonMapList,
+  type JsonObject,
+  jsonIntOrNull,
+  textOrEmpty,
+} from '../../../values/json.ts';
 import { PlatformPicker } from '../pickers/platform-picker.tsx';
 import css from './block-forms.module.css';
 import { type BlockFormProps, NumberChoice, TextChoice, TextField } from './fields.tsx';
 
-/** A way to the owner's account elsewhere. */
+/** The form for a link to the owner's account on another platform. */
 export function LinkForm({ form }: BlockFormProps) {
   const data = form.editor.data.value!;
   const code = form.text('platform') || 'custom';

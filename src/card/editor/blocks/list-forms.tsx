@@ -1,8 +1,8 @@
 import type { ComponentChildren } from 'preact';
-import { textOrEmpty } from '../../../net/json.ts';
 import { ActionPillButton, ChipWrap, TopIconButton } from '../../../ui/inputs/buttons.tsx';
 import { FormTextInput } from '../../../ui/inputs/text-inputs.tsx';
 import { icons } from '../../../ui/look/icons.tsx';
+import { textOrEmpty } from '../../../values/json.ts';
 import css from './block-forms.module.css';
 import { type BlockFormProps, SwitchField, TextChoice, TextField } from './fields.tsx';
 

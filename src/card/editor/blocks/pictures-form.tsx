@@ -1,12 +1,11 @@
 import { useAppScope } from '../../../app-scope.ts';
-import type { JsonObject } from '../../../net/api-error.ts';
-import { textOrEmpty } from '../../../net/json.ts';
 import { Pressable } from '../../../ui/inputs/buttons.tsx';
 import type { Options } from '../../../ui/inputs/choices.tsx';
 import { FieldSection } from '../../../ui/inputs/form-rows.tsx';
 import { FormTextInput } from '../../../ui/inputs/text-inputs.tsx';
 import { icons, PathIcon } from '../../../ui/look/icons.tsx';
 import { MediaImageView } from '../../../ui/pictures/images.tsx';
+import { type JsonObject, textOrEmpty } from '../../../values/json.ts';
 import { PlatformIconTile } from '../pickers/platform-picker.tsx';
 import css from './block-forms.module.css';
 import { type BlockFormProps, NumberChoice, SwitchField, TextChoice } from './fields.tsx';

@@ -1,18 +1,17 @@
 import { useState } from 'preact/hooks';
-import type { JsonObject } from '../../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, jsonIntOrNull } from '../../../net/json.ts';
 import { RoundSymbolButton } from '../../../ui/inputs/buttons.tsx';
 import { SegmentedChoice, ToggleChip } from '../../../ui/inputs/choices.tsx';
 import { FieldSection } from '../../../ui/inputs/form-rows.tsx';
 import { FormTextInput } from '../../../ui/inputs/text-inputs.tsx';
 import { InlineMessageBox } from '../../../ui/layers/messages.tsx';
+import { asJsonMap, asJsonMapList, type JsonObject, jsonIntOrNull } from '../../../values/json.ts';
 import type { BlockEditorState } from './block-editor-state.ts';
 import css from './block-forms.module.css';
 import { type BlockFormProps, NumberChoice, TextChoice, TextField } from './fields.tsx';
 
 const isSet = (mark: unknown) => mark !== null && mark !== undefined && mark !== false && mark !== '';
 
-/** Whether the text holds what plain paragraphs can't keep. */
+/** Whether the text has formatting that plain paragraphs would lose. */
 export function hasRichFormatting(content: JsonObject): boolean {
   return asJsonMapList(asJsonMap(content.body).blocks).some(
     ({ type, runs }) =>
@@ -20,7 +19,7 @@ export function hasRichFormatting(content: JsonObject): boolean {
   );
 }
 
-/** A text as the service keeps it beside the plain one: each line a paragraph. */
+/** The formatted version that the service keeps beside the plain text: one paragraph for each line. */
 export const plainParagraphs = (text: string): JsonObject => ({
   blocks: text.split('\n').map((line) => ({ type: 'p', runs: line ? [{ text: line }] : [] })),
 });
@@ -28,7 +27,7 @@ export const plainParagraphs = (text: string): JsonObject => ({
 const sizes = { least: 12, most: 28, usual: 15 };
 
 export function TextForm({ form }: BlockFormProps) {
-  // Said as long as the form is open, also after the first letter has made an end of it.
+  // The warning stays while the form is open, also after the first edit has removed the formatting.
   const [wasRich] = useState(() => hasRichFormatting(form.block.peek().content));
   const changeText = (text: string) =>
     form.editor.queueBlockChange(form.id, { config: { text }, content: { body: plainParagraphs(text) } });

@@ -1,14 +1,14 @@
 import { useRef } from 'preact/hooks';
 import { useAppScope } from '../../../app-scope.ts';
-import { textOrEmpty } from '../../../net/json.ts';
 import { useLoadOn } from '../../../state/use-load-on.ts';
 import { useLoadedState } from '../../../state/use-screen-state.ts';
 import { FilledButton } from '../../../ui/inputs/buttons.tsx';
 import { SelectableImageTile } from '../../../ui/inputs/switches.tsx';
 import { SheetHeader } from '../../../ui/layers/sheets.tsx';
-import { LoadErrorView } from '../../../ui/pages/page-frames.tsx';
+import { LoadErrorView } from '../../../ui/pages/load-failures.tsx';
 import { MediaImageView } from '../../../ui/pictures/images.tsx';
 import { NearViewportGate } from '../../../ui/pictures/near-viewport-gate.tsx';
+import { textOrEmpty } from '../../../values/json.ts';
 import { SheetScroller } from '../sheets/editor-sheet.tsx';
 import css from './works-picker.module.css';
 import { WorksPickerState } from './works-picker-state.ts';

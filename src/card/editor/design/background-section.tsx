@@ -1,18 +1,17 @@
 import { useAppScope } from '../../../app-scope.ts';
-import { asJsonMap, textOrEmpty } from '../../../net/json.ts';
 import { ActionPillButton, ChipWrap } from '../../../ui/inputs/buttons.tsx';
 import { SegmentedChoice } from '../../../ui/inputs/choices.tsx';
 import { OptionTile } from '../../../ui/inputs/option-tile.tsx';
 import { icons, PathIcon } from '../../../ui/look/icons.tsx';
 import { MemberBadge } from '../../../ui/pages/cards.tsx';
 import { MediaImageView } from '../../../ui/pictures/images.tsx';
+import { asJsonMap, textOrEmpty } from '../../../values/json.ts';
 import { pickBlockImages } from '../blocks/pick-block-images.tsx';
 import { BackgroundPresetTile } from '../pickers/background-preset-tile.tsx';
 import { GradientEditor } from './gradient-editor.tsx';
 import css from './looks-editor.module.css';
 import type { LooksSectionProps } from './looks-editor.tsx';
 
-/** What lies behind the card. */
 export function BackgroundSection({ state }: LooksSectionProps) {
   const segment = state.segment.value;
   return (

@@ -1,6 +1,5 @@
-import type { JsonObject } from '../../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, textOrEmpty } from '../../../net/json.ts';
 import { DropDownField } from '../../../ui/inputs/form-rows.tsx';
+import { asJsonMap, asJsonMapList, type JsonObject, textOrEmpty } from '../../../values/json.ts';
 import css from './looks-editor.module.css';
 import type { LooksSectionProps } from './looks-editor.tsx';
 
@@ -22,7 +21,7 @@ const usual = [
   ['pixel', '像素'],
 ] as const;
 
-/** The service's own come after those of every browser, or take the place of one of the same code. */
+/** The service's fonts follow the usual ones; a font with the code of a usual one replaces it. */
 function choicesOf({ fonts }: JsonObject): ReadonlyMap<string, string> {
   const own = asJsonMapList(fonts).map(
     ({ code, label, tier }) =>
@@ -31,7 +30,7 @@ function choicesOf({ fonts }: JsonObject): ReadonlyMap<string, string> {
   return new Map([...usual, ...own]);
 }
 
-/** In which type the card is set where it doesn't say. */
+/** The fonts of all texts on the card that don't set their own. */
 export function FontRows({ state }: LooksSectionProps) {
   const choices = choicesOf(state.editor.data.value!.json);
   const fonts = asJsonMap(state.pageStyle.value.fonts);

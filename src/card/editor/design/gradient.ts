@@ -1,5 +1,10 @@
-import type { JsonObject } from '../../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, jsonDoubleOrNull, textOrEmpty } from '../../../net/json.ts';
+import {
+  asJsonMap,
+  asJsonMapList,
+  type JsonObject,
+  jsonDoubleOrNull,
+  textOrEmpty,
+} from '../../../values/json.ts';
 
 export interface Gradient {
   /** In degrees, a multiple of 45. */

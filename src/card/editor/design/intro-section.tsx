@@ -1,10 +1,10 @@
-import { asJsonMap, asJsonMapList, textOrEmpty } from '../../../net/json.ts';
 import { asksForLessMotion } from '../../../platform/phone-events.ts';
 import { ActionPillButton, ChipWrap, Pressable } from '../../../ui/inputs/buttons.tsx';
 import { SegmentedChoice } from '../../../ui/inputs/choices.tsx';
 import { pushPage } from '../../../ui/layers/layers.tsx';
 import { MemberBadge } from '../../../ui/pages/cards.tsx';
 import { MediaImageView } from '../../../ui/pictures/images.tsx';
+import { asJsonMap, asJsonMapList, textOrEmpty } from '../../../values/json.ts';
 import { IntroMediaPlayer } from '../../intro/intro-media-player.tsx';
 import type { CardView } from '../../model/card-view.ts';
 import { cardHasIntroMedia } from '../../model/read-card.ts';
@@ -12,14 +12,13 @@ import css from './looks-editor.module.css';
 import type { LooksSectionProps } from './looks-editor.tsx';
 import { introSecondsOf, introTypeOf } from './looks-editor-state.ts';
 
-/** True when there was something to see. */
+/** `false` when there is no intro to show. */
 export async function previewIntro(card: CardView): Promise<boolean> {
   if (!cardHasIntroMedia(card) || asksForLessMotion()) return false;
   await pushPage((close) => <IntroMediaPlayer card={card} onDone={() => close()} />);
   return true;
 }
 
-/** What comes before the card. */
 export function IntroSection({ state }: LooksSectionProps) {
   const looks = state.looks.value;
   const type = introTypeOf(looks);

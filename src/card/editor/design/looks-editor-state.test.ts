@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { JsonObject } from '../../../net/api-error.ts';
+import type { JsonObject } from '../../../values/json.ts';
 import { openService } from '../test-card.ts';
 import { gradientChange, readGradient } from './gradient.ts';
 import { LooksEditorState } from './looks-editor-state.ts';
@@ -10,7 +10,7 @@ const options = {
   themes: [{ id: 'night', dark: true }],
 };
 
-/** The design sheet of somebody who may join while it is open. */
+/** The design sheet of a user who may become a member while it is open, by `account.isMember`. */
 async function openDesign({ isMember }: { isMember: boolean }) {
   const account = { isMember };
   const sent: unknown[] = [];

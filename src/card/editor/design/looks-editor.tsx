@@ -1,5 +1,4 @@
 import { useAppScope } from '../../../app-scope.ts';
-import { asJsonMapList, textOrEmpty } from '../../../net/json.ts';
 import { useLoadedState } from '../../../state/use-screen-state.ts';
 import { ActionPillButton, TextLinkButton } from '../../../ui/inputs/buttons.tsx';
 import { OptionTile } from '../../../ui/inputs/option-tile.tsx';
@@ -8,7 +7,9 @@ import { InlineMessageBox } from '../../../ui/layers/messages.tsx';
 import { SheetHeader } from '../../../ui/layers/sheets.tsx';
 import { Spinner } from '../../../ui/look/spinner.tsx';
 import { MemberBadge } from '../../../ui/pages/cards.tsx';
-import { LoadErrorView, SectionHeading } from '../../../ui/pages/page-frames.tsx';
+import { LoadErrorView } from '../../../ui/pages/load-failures.tsx';
+import { SectionHeading } from '../../../ui/pages/page-frames.tsx';
+import { asJsonMapList, textOrEmpty } from '../../../values/json.ts';
 import { CardLayoutArt } from '../../layouts/card-layout-art.tsx';
 import type { CardEditorState } from '../card-editor-state.ts';
 import { SheetScroller } from '../sheets/editor-sheet.tsx';
@@ -22,7 +23,7 @@ interface LooksEditorProps {
   readonly state: CardEditorState;
 }
 
-/** The sheet in which a card is dressed. */
+/** The sheet for the card's look. */
 export function LooksEditor({ state: editor }: LooksEditorProps) {
   const app = useAppScope();
   const state = useLoadedState(() => new LooksEditorState(editor, app));

@@ -1,12 +1,12 @@
 import { useEffect } from 'preact/hooks';
 import { useAppScope } from '../../../app-scope.ts';
-import { asJsonMap, textOrEmpty } from '../../../net/json.ts';
 import { useScreenState } from '../../../state/use-screen-state.ts';
 import { ActionPillButton, ChipWrap } from '../../../ui/inputs/buttons.tsx';
 import { FieldSection, LabelledSegmentedField } from '../../../ui/inputs/form-rows.tsx';
 import { FormTextInput } from '../../../ui/inputs/text-inputs.tsx';
 import { SheetHeader } from '../../../ui/layers/sheets.tsx';
 import { icons, PathIcon } from '../../../ui/look/icons.tsx';
+import { asJsonMap, textOrEmpty } from '../../../values/json.ts';
 import type { CardEditorState } from '../card-editor-state.ts';
 import { SheetScroller } from '../sheets/editor-sheet.tsx';
 import css from './header-block-editor.module.css';

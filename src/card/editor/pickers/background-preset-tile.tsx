@@ -1,7 +1,6 @@
-import type { JsonObject } from '../../../net/api-error.ts';
-import { asJsonMap, asJsonMapList } from '../../../net/json.ts';
 import { icons, PathIcon } from '../../../ui/look/icons.tsx';
 import { MemberBadge } from '../../../ui/pages/cards.tsx';
+import { asJsonMap, asJsonMapList, type JsonObject } from '../../../values/json.ts';
 import { CardBackgroundLayers } from '../../view/card-background-layers.tsx';
 import css from './background-preset-tile.module.css';
 

@@ -1,6 +1,5 @@
-import type { JsonObject } from '../../../net/api-error.ts';
-import { textOrEmpty } from '../../../net/json.ts';
 import { Pressable } from '../../../ui/inputs/buttons.tsx';
+import { type JsonObject, textOrEmpty } from '../../../values/json.ts';
 import { CardLinkTile } from '../../blocks/link-tile.tsx';
 import { CardBlock } from '../../model/card-block.ts';
 import css from './platform-picker.module.css';

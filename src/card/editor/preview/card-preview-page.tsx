@@ -1,5 +1,6 @@
 import type { ComponentChildren } from 'preact';
-import { FeatureTopBar, LoadErrorView } from '../../../ui/pages/page-frames.tsx';
+import { LoadErrorView } from '../../../ui/pages/load-failures.tsx';
+import { FeatureTopBar } from '../../../ui/pages/page-frames.tsx';
 import { cardBaseColor } from '../../model/card-background.ts';
 import type { CardView } from '../../model/card-view.ts';
 import { cardBackgroundLayers } from '../../model/read-card.ts';
@@ -17,7 +18,7 @@ interface CardPreviewPageProps {
   readonly bottom?: ComponentChildren;
 }
 
-/** A card as it would be, over the whole screen. */
+/** A preview of a card over the whole screen. */
 export function CardPreviewPage({ title, card, failure, onRetry, onClose, bottom }: CardPreviewPageProps) {
   const ground = card ? cardBaseColor(cardBackgroundLayers(card)) : '#fff';
   return (

@@ -1,7 +1,5 @@
 import { useEffect } from 'preact/hooks';
 import { useAppScope } from '../../../app-scope.ts';
-import type { JsonObject } from '../../../net/api-error.ts';
-import { textOrEmpty } from '../../../net/json.ts';
 import { ActionPillButton } from '../../../ui/inputs/buttons.tsx';
 import { SegmentedChoice } from '../../../ui/inputs/choices.tsx';
 import { FieldSection } from '../../../ui/inputs/form-rows.tsx';
@@ -11,6 +9,7 @@ import { copyTextWithSnack } from '../../../ui/layers/messages.tsx';
 import { SheetHeader } from '../../../ui/layers/sheets.tsx';
 import { icons, PathIcon } from '../../../ui/look/icons.tsx';
 import { MemberBadge } from '../../../ui/pages/cards.tsx';
+import { type JsonObject, textOrEmpty } from '../../../values/json.ts';
 import type { CardEditorState } from '../card-editor-state.ts';
 import { SheetScroller, showAppBottomSheet } from '../sheets/editor-sheet.tsx';
 import css from './card-settings-sheet.module.css';

@@ -6,7 +6,7 @@ import { showConfirmDialog } from '../../../ui/layers/dialogs.tsx';
 import { pushPage } from '../../../ui/layers/layers.tsx';
 import { InlineMessageBox } from '../../../ui/layers/messages.tsx';
 import { SheetHeader } from '../../../ui/layers/sheets.tsx';
-import { LoadErrorView } from '../../../ui/pages/page-frames.tsx';
+import { LoadErrorView } from '../../../ui/pages/load-failures.tsx';
 import type { CardEditorState } from '../card-editor-state.ts';
 import { LoadedCardPreview } from '../preview/loaded-card-preview.tsx';
 import { SheetScroller } from '../sheets/editor-sheet.tsx';

@@ -1,4 +1,4 @@
-import { textOrEmpty } from '../../../net/json.ts';
+import { textOrEmpty } from '../../../values/json.ts';
 import type { EditorCardBlock } from '../editor-data.ts';
 
 const tellingKeys = ['label', 'title', 'text', 'caption', 'url'];

@@ -1,8 +1,8 @@
 import type { ReadonlySignal } from '@preact/signals';
-import { textOrEmpty } from '../../../net/json.ts';
 import { ActionPillButton, Pressable } from '../../../ui/inputs/buttons.tsx';
 import { SheetHeader } from '../../../ui/layers/sheets.tsx';
 import { icons, PathIcon } from '../../../ui/look/icons.tsx';
+import { textOrEmpty } from '../../../values/json.ts';
 import type { CardEditorState } from '../card-editor-state.ts';
 import { PlatformIconTile } from '../pickers/platform-picker.tsx';
 import { SheetScroller } from './editor-sheet.tsx';
@@ -15,7 +15,7 @@ interface SocialLinksSheetProps {
   readonly onAdd: () => void;
 }
 
-/** The round signs under the name. */
+/** The list of the round platform icons under the name. */
 export function SocialLinksSheet({ state, isAdding, onOpen, onAdd }: SocialLinksSheetProps) {
   const data = state.data.value;
   if (!data) return null;

@@ -1,14 +1,14 @@
-import { textOrEmpty } from '../../../net/json.ts';
 import { ActionPillButton, FilledButton, TextLinkButton } from '../../../ui/inputs/buttons.tsx';
 import { FieldSection } from '../../../ui/inputs/form-rows.tsx';
 import { SwitchRow } from '../../../ui/inputs/switches.tsx';
 import { FormTextInput } from '../../../ui/inputs/text-inputs.tsx';
 import { SectionHeading } from '../../../ui/pages/page-frames.tsx';
+import { textOrEmpty } from '../../../values/json.ts';
 import { SharedPartsNote } from './member-styles-line.tsx';
 import css from './style-share.module.css';
 import type { StyleTabProps } from './style-share-sheet.tsx';
 
-/** Makes a code of the own style, and tells of those made before. */
+/** Makes a share code of the card's own style, and lists the codes made before. */
 export function ExportTab({ state }: StyleTabProps) {
   const made = state.made.value;
   const shares = state.reply.value?.shares ?? [];

@@ -1,9 +1,8 @@
 import { useRef } from 'preact/hooks';
-import type { JsonObject } from '../../../net/api-error.ts';
-import { isJsonObject, jsonIntOrNull, textOrEmpty } from '../../../net/json.ts';
 import { ActionPillButton, ChipWrap } from '../../../ui/inputs/buttons.tsx';
 import { FormTextInput } from '../../../ui/inputs/text-inputs.tsx';
 import { showSnackMessage } from '../../../ui/layers/messages.tsx';
+import { isJsonObject, type JsonObject, jsonIntOrNull, textOrEmpty } from '../../../values/json.ts';
 import { MemberStylesLine, SharedPartsNote } from './member-styles-line.tsx';
 import css from './style-share.module.css';
 import type { StyleTabProps } from './style-share-sheet.tsx';
@@ -22,7 +21,7 @@ export function ImportTab({ state }: StyleTabProps) {
   const isBusy = state.busy.value;
   const paste = async () => {
     if (await state.pasteCode()) return;
-    // The phone keeps its clipboard to itself: the field takes what the keyboard pastes.
+    // The browser doesn't let the app read the clipboard: the user pastes into the focused field.
     row.current?.querySelector('input')?.focus();
     showSnackMessage('请长按输入框粘贴');
   };

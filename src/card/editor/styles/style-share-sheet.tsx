@@ -1,12 +1,12 @@
 import { useAppScope } from '../../../app-scope.ts';
-import { jsonIntOrNull, textOrEmpty } from '../../../net/json.ts';
 import { useLoadedState } from '../../../state/use-screen-state.ts';
 import { ActionPillButton, ChipWrap } from '../../../ui/inputs/buttons.tsx';
 import { SegmentedChoice } from '../../../ui/inputs/choices.tsx';
 import { pushPage } from '../../../ui/layers/layers.tsx';
 import { InlineMessageBox } from '../../../ui/layers/messages.tsx';
 import { SheetHeader } from '../../../ui/layers/sheets.tsx';
-import { LoadErrorView } from '../../../ui/pages/page-frames.tsx';
+import { LoadErrorView } from '../../../ui/pages/load-failures.tsx';
+import { jsonIntOrNull, textOrEmpty } from '../../../values/json.ts';
 import type { CardEditorState } from '../card-editor-state.ts';
 import { SheetScroller } from '../sheets/editor-sheet.tsx';
 import { ExportTab } from './export-tab.tsx';

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import type { JsonObject } from '../../../net/api-error.ts';
 import type { TestAnswer } from '../../../platform/test-dependencies.ts';
+import type { JsonObject } from '../../../values/json.ts';
 import { openService } from '../test-card.ts';
 import { styleShareSummary } from './import-tab.tsx';
 import { StyleShareState } from './style-share-state.ts';

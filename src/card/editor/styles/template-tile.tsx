@@ -1,8 +1,7 @@
-import type { JsonObject } from '../../../net/api-error.ts';
-import { asJsonMap, textOrEmpty } from '../../../net/json.ts';
 import { Pressable } from '../../../ui/inputs/buttons.tsx';
 import { parseHexColor } from '../../../ui/look/colours.ts';
 import { icons, PathIcon } from '../../../ui/look/icons.tsx';
+import { asJsonMap, type JsonObject, textOrEmpty } from '../../../values/json.ts';
 import { CardLayoutArt } from '../../layouts/card-layout-art.tsx';
 import { layoutDrawings } from '../../layouts/layout-drawings.tsx';
 import { parseCardBackground } from '../../model/parse-card-background.ts';

@@ -1,5 +1,5 @@
 import type { VNode } from 'preact';
-import { textOrEmpty } from '../../../net/json.ts';
+import { textOrEmpty } from '../../../values/json.ts';
 import { CardBlockView } from '../../blocks/card-block-view.tsx';
 import type { CardBlock, CardPageItem } from '../../model/card-block.ts';
 import type { CardPageProps } from './card-page-props.ts';

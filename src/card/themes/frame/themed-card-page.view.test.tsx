@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { JsonObject } from '../../../net/api-error.ts';
 import { showView } from '../../../ui/layers/show-view.ts';
+import type { JsonObject } from '../../../values/json.ts';
 import { CardPage } from '../../model/card-block.ts';
 import { CardView } from '../../model/card-view.ts';
 import { lookPageOf } from '../look-pages.ts';

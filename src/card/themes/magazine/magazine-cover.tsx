@@ -1,6 +1,6 @@
-import { padTwoDigits } from '../../../state/days.ts';
 import { cardFontTextStyle, interTextStyle } from '../../../ui/look/text-styles.ts';
 import { MediaImageView } from '../../../ui/pictures/images.tsx';
+import { padTwoDigits } from '../../../values/days.ts';
 import { CardSocialRow, FollowButton } from '../../blocks/card-header-parts.tsx';
 import { useIntroLength } from '../../intro/intro-clock.tsx';
 import { Entrance } from '../../intro/intro-entrances.tsx';

@@ -1,5 +1,5 @@
-import { padTwoDigits } from '../../../state/days.ts';
 import { cardFontTextStyle } from '../../../ui/look/text-styles.ts';
+import { padTwoDigits } from '../../../values/days.ts';
 import { type CardPageProps, isCoverRole } from '../frame/card-page-props.ts';
 import { PageFooter } from '../frame/page-footer.tsx';
 import { PageHeading } from '../frame/page-heading.tsx';

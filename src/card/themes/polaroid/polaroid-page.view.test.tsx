@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { AppScopeContext } from '../../../app-scope.ts';
-import type { JsonObject } from '../../../net/api-error.ts';
 import { testApp } from '../../../test-app.ts';
 import { showView } from '../../../ui/layers/show-view.ts';
+import type { JsonObject } from '../../../values/json.ts';
 import { IntroClockScope } from '../../intro/intro-clock.tsx';
 import { CardView } from '../../model/card-view.ts';
 import { cardPages } from '../../model/read-card.ts';

@@ -1,7 +1,7 @@
 import { effect } from '@preact/signals';
 import { useLayoutEffect, useRef } from 'preact/hooks';
-import { padTwoDigits } from '../../../state/days.ts';
 import { interTextStyle } from '../../../ui/look/text-styles.ts';
+import { padTwoDigits } from '../../../values/days.ts';
 import { CardAvatar } from '../../blocks/card-header-parts.tsx';
 import { IntroSlideUp } from '../../intro/intro-entrances.tsx';
 import type { CardView } from '../../model/card-view.ts';
@@ -70,7 +70,7 @@ function useTear({ tear, deck }: CardPageProps) {
   return { pass, stub, perforation };
 }
 
-/** The paper alone is torn: the shadow of its piece lies outside of it. */
+/** Only the paper in the piece is clipped: clipping the piece would cut off its shadow. */
 function move(piece: HTMLElement, { clipPath, ...motion }: PieceMotion & { willChange: string }): void {
   Object.assign(piece.style, motion);
   (piece.firstElementChild as HTMLElement).style.clipPath = clipPath;

@@ -1,7 +1,7 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
-import type { JsonObject } from '../../../net/api-error.ts';
 import { PageState } from '../../../state/page-state.ts';
 import type { ErrorRecovery } from '../../../state/screen-state.ts';
+import type { JsonObject } from '../../../values/json.ts';
 import type { PublishApi } from '../publish-api.ts';
 
 /** The texts that the service keeps. They are asked for when they are looked at, once for each new text. */

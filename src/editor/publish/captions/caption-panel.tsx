@@ -1,7 +1,6 @@
-import type { JsonObject } from '../../../net/api-error.ts';
-import { asStringList, textOrEmpty } from '../../../net/json.ts';
 import { ActionPillButton, ChipWrap } from '../../../ui/inputs/buttons.tsx';
 import { CardBox } from '../../../ui/pages/cards.tsx';
+import { asStringList, type JsonObject, textOrEmpty } from '../../../values/json.ts';
 import css from './caption-panel.module.css';
 import { captionCopyText, hashtagLine } from './caption-text.ts';
 import type { PostTexts } from './post-texts.ts';

@@ -1,5 +1,5 @@
 import type { Work } from '../../../artwork/work.ts';
-import type { JsonObject } from '../../../net/api-error.ts';
+import type { JsonObject } from '../../../values/json.ts';
 import type { EditorSession } from '../../session/editor-session.ts';
 import type { CaptionSettings } from './caption-settings.ts';
 import type { FocusLevels } from './focus-levels.ts';

@@ -1,5 +1,5 @@
-import type { JsonObject } from '../../../net/api-error.ts';
 import { SegmentedChoice } from '../../../ui/inputs/choices.tsx';
+import type { JsonObject } from '../../../values/json.ts';
 import { CaptionPanel } from './caption-panel.tsx';
 import css from './caption-results.module.css';
 import type { TextsProps } from './caption-settings-card.tsx';

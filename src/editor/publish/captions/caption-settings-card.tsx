@@ -1,6 +1,4 @@
 import { useAppScope } from '../../../app-scope.ts';
-import type { JsonObject } from '../../../net/api-error.ts';
-import { asJsonMapList, textOrEmpty } from '../../../net/json.ts';
 import { FilledButton } from '../../../ui/inputs/buttons.tsx';
 import { ChoiceChipGroup } from '../../../ui/inputs/choices.tsx';
 import { FieldGroup } from '../../../ui/inputs/form-rows.tsx';
@@ -8,6 +6,7 @@ import { AppTextInput } from '../../../ui/inputs/text-inputs.tsx';
 import { ErrorSlot, NoticeBanner } from '../../../ui/layers/messages.tsx';
 import { CardBox } from '../../../ui/pages/cards.tsx';
 import { useDrawingSteps } from '../../../ui/pages/use-drawing-steps.ts';
+import { asJsonMapList, type JsonObject, textOrEmpty } from '../../../values/json.ts';
 import type { CaptionChoices, CaptionKind } from './caption-settings.ts';
 import css from './caption-settings-card.module.css';
 import type { Captions } from './captions.ts';

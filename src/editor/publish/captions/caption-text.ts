@@ -1,5 +1,10 @@
-import type { JsonObject } from '../../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, asStringList, textOrEmpty } from '../../../net/json.ts';
+import {
+  asJsonMap,
+  asJsonMapList,
+  asStringList,
+  type JsonObject,
+  textOrEmpty,
+} from '../../../values/json.ts';
 
 export const hashtagLine = ({ hashtags }: JsonObject): string =>
   asStringList(hashtags)

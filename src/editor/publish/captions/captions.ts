@@ -1,9 +1,9 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../../app-scope.ts';
-import { ApiError, type JsonObject } from '../../../net/api-error.ts';
-import { textOrEmpty } from '../../../net/json.ts';
+import { ApiError } from '../../../net/api-error.ts';
 import { newRequestKey } from '../../../state/request-key.ts';
 import { type ErrorRecovery, ScreenState } from '../../../state/screen-state.ts';
+import { type JsonObject, textOrEmpty } from '../../../values/json.ts';
 import type { PublishApi } from '../publish-api.ts';
 import { CaptionHistory } from './caption-history.ts';
 import { type CaptionRequest, captionRequest, type PostPictures } from './caption-request.ts';

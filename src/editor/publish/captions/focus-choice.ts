@@ -1,9 +1,8 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
-import type { JsonObject } from '../../../net/api-error.ts';
-import { textOrEmpty } from '../../../net/json.ts';
-import { saveChanges } from '../../../state/save-changes.ts';
-import { SaveQueue } from '../../../state/save-queue.ts';
+import { saveChanges } from '../../../state/saving/save-changes.ts';
+import { SaveQueue } from '../../../state/saving/save-queue.ts';
 import { ScreenState } from '../../../state/screen-state.ts';
+import { type JsonObject, textOrEmpty } from '../../../values/json.ts';
 import type { PublishApi } from '../publish-api.ts';
 import { type FocusLevels, matchingFocusPreset, readFocusLevels, savedFocusLevels } from './focus-levels.ts';
 

@@ -1,5 +1,10 @@
-import type { JsonObject } from '../../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../../net/json.ts';
+import {
+  asJsonMap,
+  asJsonMapList,
+  type JsonObject,
+  jsonIntOrNull,
+  textOrEmpty,
+} from '../../../values/json.ts';
 
 /** How much a text says of each aspect, by the aspect's code. */
 export type FocusLevels = Readonly<Record<string, number>>;

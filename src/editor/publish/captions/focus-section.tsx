@@ -1,7 +1,6 @@
-import type { JsonObject } from '../../../net/api-error.ts';
-import { asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../../net/json.ts';
 import { ChoiceChipGroup, SegmentedChoice } from '../../../ui/inputs/choices.tsx';
 import { icons, PathIcon } from '../../../ui/look/icons.tsx';
+import { asJsonMapList, type JsonObject, jsonIntOrNull, textOrEmpty } from '../../../values/json.ts';
 import type { FocusChoice } from './focus-choice.ts';
 import { readFocusLevels } from './focus-levels.ts';
 import css from './focus-section.module.css';

@@ -1,8 +1,7 @@
-import type { JsonObject } from '../../../net/api-error.ts';
-import { jsonIntOrNull, textOrEmpty } from '../../../net/json.ts';
-import { formatServerDateYmdSlash } from '../../../state/server-time.ts';
 import { CardBox } from '../../../ui/pages/cards.tsx';
-import { LoadErrorView } from '../../../ui/pages/page-frames.tsx';
+import { LoadErrorView } from '../../../ui/pages/load-failures.tsx';
+import { type JsonObject, jsonIntOrNull, textOrEmpty } from '../../../values/json.ts';
+import { formatServerDateYmdSlash } from '../../../values/server-time.ts';
 import type { CaptionHistory } from './caption-history.ts';
 import css from './history-list.module.css';
 import { CopyButton } from './text-section.tsx';

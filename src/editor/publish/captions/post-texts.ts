@@ -1,6 +1,7 @@
 import { batch, type ReadonlySignal, signal } from '@preact/signals';
-import { ApiError, type JsonObject } from '../../../net/api-error.ts';
+import { ApiError } from '../../../net/api-error.ts';
 import { type ErrorRecovery, ScreenState } from '../../../state/screen-state.ts';
+import type { JsonObject } from '../../../values/json.ts';
 import type { PublishApi } from '../publish-api.ts';
 import type { CaptionHistory } from './caption-history.ts';
 import type { CaptionRequest, PostPictures } from './caption-request.ts';

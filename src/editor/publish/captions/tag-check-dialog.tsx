@@ -1,11 +1,10 @@
 import type { AppScope } from '../../../app-scope.ts';
 import { openArtworkFromList } from '../../../artwork/open-artwork.ts';
 import { worksOf } from '../../../artwork/work-store.ts';
-import type { JsonObject } from '../../../net/api-error.ts';
-import { asJsonMapList, asStringList, textOrEmpty } from '../../../net/json.ts';
 import { Pressable, TextButton } from '../../../ui/inputs/buttons.tsx';
 import { DialogFrame, showDialog } from '../../../ui/layers/dialogs.tsx';
 import { MediaImageView } from '../../../ui/pictures/images.tsx';
+import { asJsonMapList, asStringList, type JsonObject, textOrEmpty } from '../../../values/json.ts';
 import css from './tag-check-dialog.module.css';
 
 /** Shows the works whose tags differ, to be put right or left as they are. */

@@ -1,7 +1,6 @@
-import type { JsonObject } from '../../../net/api-error.ts';
-import { asJsonMap, textOrEmpty } from '../../../net/json.ts';
 import { ChipWrap } from '../../../ui/inputs/buttons.tsx';
 import { CardBox } from '../../../ui/pages/cards.tsx';
+import { asJsonMap, type JsonObject, textOrEmpty } from '../../../values/json.ts';
 import css from './caption-panel.module.css';
 import { videoSections } from './caption-text.ts';
 import { CopyButton, TextSection } from './text-section.tsx';

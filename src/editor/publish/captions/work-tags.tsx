@@ -1,6 +1,5 @@
-import type { JsonObject } from '../../../net/api-error.ts';
-import { asJsonMapList, textOrEmpty } from '../../../net/json.ts';
 import { MediaImageView } from '../../../ui/pictures/images.tsx';
+import { asJsonMapList, type JsonObject, textOrEmpty } from '../../../values/json.ts';
 import { TextHeading } from './text-section.tsx';
 import css from './work-tags.module.css';
 

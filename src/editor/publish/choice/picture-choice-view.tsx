@@ -4,7 +4,7 @@ import { ActionPillButton } from '../../../ui/inputs/buttons.tsx';
 import { SegmentedChoice } from '../../../ui/inputs/choices.tsx';
 import { SelectableImageTile } from '../../../ui/inputs/switches.tsx';
 import { InlineMessageBox } from '../../../ui/layers/messages.tsx';
-import { buildLoadStateBody } from '../../../ui/pages/page-frames.tsx';
+import { buildLoadStateBody } from '../../../ui/pages/load-failures.tsx';
 import { useDrawingSteps } from '../../../ui/pages/use-drawing-steps.ts';
 import { MediaImageView } from '../../../ui/pictures/images.tsx';
 import { NearViewportGate } from '../../../ui/pictures/near-viewport-gate.tsx';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { connectionFailed, refusedReply } from '../net/api-error.ts';
+import { connectionFailed, refusedReply } from '../../net/api-error.ts';
 import { DoOnce } from './do-once.ts';
 
 test('a lost try is looked for until the service has had time to tell of it', async () => {

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { connectionFailed, refusedReply } from '../net/api-error.ts';
+import { connectionFailed, refusedReply } from '../../net/api-error.ts';
 import { SaveQueue } from './save-queue.ts';
 
 test.each([

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import type { JsonObject } from '../net/api-error.ts';
-import { Session } from '../net/session.ts';
+import { Session } from '../../net/session.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { saveChanges } from './save-changes.ts';
 
 const shown = { title: '胶带', note: '', due: '5.2' };

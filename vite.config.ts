@@ -10,7 +10,9 @@ const folder = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 
 const jsx = { runtime: 'automatic', importSource: 'preact' } as const;
 
-/** The start page shows the splash before anything else has come, and nothing before the splash is whole. */
+/**
+ * Puts the splash into the start page, so that it shows before anything else has loaded, and only as a whole.
+ */
 const splash: Plugin = {
   name: 'splash',
   transformIndexHtml(html) {
@@ -27,7 +29,10 @@ const splash: Plugin = {
   },
 };
 
-/** In the head, the style of all that comes later would hold up the splash. The app's script waits for it anywhere. */
+/**
+ * Moves the stylesheet to the end of the page: in the head it would delay the splash. The app's script waits
+ * for it in both places.
+ */
 const styleAfterSplash: Plugin = {
   name: 'style-after-splash',
   apply: 'build',
@@ -51,8 +56,8 @@ const fontLicence: Plugin = {
 };
 
 /**
- * On a later visit the browser takes a script's compiled code from its cache, but not for one that is fetched as a
- * module: each is fetched as a script first.
+ * On later visits the browser uses a script's cached compiled code, but not for one that was preloaded as a
+ * module. So all scripts are preloaded as classic ones.
  */
 const keepCompiledCode: Plugin = {
   name: 'keep-compiled-code',
@@ -68,8 +73,9 @@ const keepCompiledCode: Plugin = {
 };
 
 /**
- * What is always loaded together comes in one file, which the screens that are loaded later use too: the first
- * script, the sign-in page, and the main screen with the home page. Each takes what those before it have left.
+ * Modules that always load together go into one file: for the first script, for the sign-in page, and for the
+ * main screen with the home page. A module that several of them need is in the first one. Other screens use
+ * these files too.
  */
 const groups = [
   { name: 'first', tags: ['$initial' as const], priority: 3 },
@@ -77,7 +83,10 @@ const groups = [
   { name: 'main', test: /shell\/main-screen/, priority: 1 },
 ];
 
-/** At the start nearly all of it is used: the browser compiles it beside the page, not function by function. */
+/**
+ * Nearly all functions in these files run at the start: a comment in their first line makes the browser
+ * compile them together, in the background, and not one by one.
+ */
 const compileAhead: Plugin = {
   name: 'compile-ahead',
   apply: 'build',
@@ -110,17 +119,17 @@ export default defineConfig({
     packFiles,
   ],
   oxc: { jsx },
-  // The search for packages does not read the line above.
+  // Vite's search for packages ignores `oxc`.
   optimizeDeps: { rolldownOptions: { transform: { jsx } } },
   build: {
     outDir: folder(process.env.TAVLO_BUILD ? `${process.env.TAVLO_BUILD}/client` : 'dist/client'),
     emptyOutDir: false,
-    // Of styles too: some need a prefix in some of them.
+    // For styles too: some need a prefix in some of these browsers.
     target: Object.entries(promisedBrowsers).map(([name, version]) => name + version),
     modulePreload: { polyfill: false },
     sourcemap: false,
     reportCompressedSize: false,
-    // How long each step took is nothing that who starts the app needs to read.
+    // Without this, `npm start` would print how long each step of the build took.
     rolldownOptions: { output: { codeSplitting: { groups } }, checks: { bundlerTimings: false } },
   },
 });

@@ -6,17 +6,20 @@ import { findChromium } from './scripts/chromium.mjs';
 
 const jsx = { jsx: { runtime: 'automatic', importSource: 'preact' } } as const;
 
-/** Chromium on a busy build machine may miss a moment; a fault of ours fails every time. */
+/** On a busy build machine Chromium may be too slow for a test. A fault of ours fails every time. */
 const retry = process.env.CI ? 2 : 0;
 
-/** For a test that never ends. One that needs a few seconds takes a minute on a machine with much else to do. */
+/** Ends a test that hangs. On a busy machine, one that needs a few seconds may take a minute. */
 const patience = 180_000;
 
-/** The longest that a test waits for one thing, in milliseconds, when somebody waits for the test. */
+/**
+ * The longest that a test waits for one thing, in milliseconds. Set by a check of single folders, for which
+ * somebody is waiting.
+ */
 const wait = Number(process.env.TAVLO_TEST_WAIT) || undefined;
 const expectPatiently = { poll: { timeout: wait ?? 30_000 } };
 
-/** What drives a browser keeps about two cores busy. */
+/** How many test files may drive a browser at once: each keeps about two cores busy. */
 const atOnce = Math.max(1, Math.floor(availableParallelism() / 2));
 
 /**
@@ -38,11 +41,11 @@ const browserProject = (browser: number): TestProjectConfiguration => ({
       'preact/jsx-runtime',
       'preact/jsx-dev-runtime',
       '@preact/signals',
-      // What only a worker asks for is found late, and loading it then begins the test anew.
+      // Only a worker imports this: Vite would find it late, and restart the test to load it.
       'qr/decode.js',
     ],
   },
-  // Each has its own: they would overwrite each other's prepared packages.
+  // Each browser has its own folder: they would overwrite each other's prepared packages.
   cacheDir: `node_modules/.vite/browser-${browser}`,
   test: {
     name: `browser ${browser + 1}`,
@@ -95,7 +98,7 @@ export default defineConfig({
           testTimeout: 300_000,
           expect: expectPatiently,
           hookTimeout: 90_000,
-          // Files of one process share its browser.
+          // Test files in the same process share one browser.
           isolate: false,
           // After all others, and few at once: each drives a browser, a host and a service of its own.
           sequence: { groupOrder: 1 },

@@ -46,7 +46,7 @@ test.each([
       } else {
         let length = 0;
         for await (const chunk of request) length += chunk.length;
-        // The page listens for counts only until it is answered.
+        // The page reads the upload's progress only until this reply: the first count has to come before it.
         await counted;
         const { authorization = '', cookie = '', 'user-agent': agent } = request.headers;
         response.end(JSON.stringify({ length, authorization, cookie, agent }));

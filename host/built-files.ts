@@ -6,26 +6,32 @@ import { brotliCompress, constants } from 'node:zlib';
 import type { Plugin } from 'vite';
 import { isWorthPacking } from './file-types.ts';
 
-/** The files whose names change with their content, and when a newer build took their place. */
+/**
+ * The files whose names change with their content: when a newer build replaced each, or `null` for those in
+ * use.
+ */
 type BuiltFiles = Readonly<Record<string, number | null>>;
 
 const listName = 'built-files.json';
 
-/** So long the files of a former build can be had, and so long a browser may keep the page that asks for them. */
+/**
+ * How long the files of a replaced build stay, and how long a browser may cache the start page that loads
+ * them.
+ */
 export const keptMs = 14 * 24 * 60 * 60 * 1000;
 
-/** What the builds have put into the folder, beside the files that go there as they are. */
+/** The files that builds made in this folder. Those copied from `src/public` as they are don't count. */
 export function readBuiltFiles(folder: string): BuiltFiles {
   const list = join(folder, listName);
   return existsSync(list) ? (JSON.parse(readFileSync(list, 'utf8')) as BuiltFiles) : {};
 }
 
-/** Where a built file lies packed, for browsers that take Brotli. */
+/** The name of a file's Brotli copy. */
 export const packedName = (file: string): string => `${file}.br`;
 
 /**
- * An app that stands open goes on with the files that it came with: in a folder that isn't emptied, a build
- * leaves them for two weeks.
+ * An open app still loads files of the build that it came from. So a new build leaves them in the folder for
+ * two weeks; Vite must not empty it.
  */
 export const keepFormerFiles = (now = Date.now): Plugin => ({
   name: 'keep-former-files',
@@ -43,7 +49,7 @@ export const keepFormerFiles = (now = Date.now): Plugin => ({
   },
 });
 
-/** Packs what a build has written, once for all who ask for it. What a former build has packed stays. */
+/** Compresses files at the build, not for each request. Copies from earlier builds are used again. */
 export const packFiles: Plugin = {
   name: 'pack-files',
   apply: 'build',
@@ -59,7 +65,7 @@ async function packFile(file: string): Promise<void> {
   const bytes = await readFile(file);
   if (!isWorthPacking(file, bytes.length)) return;
   const params = { [constants.BROTLI_PARAM_SIZE_HINT]: bytes.length };
-  // A host that runs meanwhile finds the whole file or none.
+  // A host that is running must find the whole file or none.
   await writeFile(`${packed}.new`, await promisify(brotliCompress)(bytes, { params }));
   await rename(`${packed}.new`, packed);
 }

@@ -116,6 +116,6 @@ test('many spellings of one address take no memory', async () => {
     const address = `http://127.0.0.1:${host.port}/client/${name.replace('/', '/'.repeat(slashes))}`;
     expect((await (await fetch(address)).arrayBuffer()).byteLength).toBe(2_000_000);
   }
-  // Those of the last answers may not be cleared away yet.
+  // The buffers of the last replies may not be garbage-collected yet.
   expect(memory() - before).toBeLessThan(60_000_000);
 });

@@ -17,12 +17,12 @@ const packers: Readonly<Record<Encoding, (bytes: Buffer) => Promise<Buffer>>> = 
   identity: async (bytes) => bytes,
 };
 
-/** Stands where the app was closed, also without a network. */
+/** Shown when the user closes the app. Browsers cache it, as there may be no network then. */
 const farewellPage = 'closed.html';
 
-/** Where the app's own files come from. */
+/** Serves the app's own files: from a build, or from the sources during development. */
 export interface ClientSource {
-  /** `path` is what follows /client/; `startPage` finishes index.html. */
+  /** `path` is what follows /client/; `startPage` adds the host's settings to index.html. */
   serve(
     path: string,
     request: IncomingMessage,
@@ -31,7 +31,9 @@ export interface ClientSource {
   ): Promise<void>;
 }
 
-/** Serves the built app, packed where the build has packed it. Browsers keep what changes its name with its content. */
+/**
+ * Serves the built app, compressed. Browsers may keep files for good whose names change with their content.
+ */
 export class ClientFiles implements ClientSource {
   readonly #folder: string;
   #built: Readonly<Record<string, unknown>>;
@@ -55,10 +57,11 @@ export class ClientFiles implements ClientSource {
       response.writeHead(404, { 'content-type': 'text/plain', 'cache-control': 'no-store' }).end('Not found');
       return;
     }
-    // The page may be that of a newer build, and its files are asked for next.
+    // The start page may come from a newer build, whose files the browser requests next.
     if (isStartPage) this.#built = readBuiltFiles(this.#folder);
     const content = isStartPage ? Buffer.from(startPage(bytes.toString())) : bytes;
-    // The app renews what is kept under its own address alone. Browsers keep apart what a link on another site opens.
+    // The app can renew the cached page only under its own address. A page opened by a link on another site
+    // is in a separate cache.
     const isFromElsewhere = request.headers['sec-fetch-site'] === 'cross-site';
     const isPage = isStartPage || name === farewellPage;
     const isKept = isPage && !isFromElsewhere && !request.url?.includes('?');
@@ -87,13 +90,13 @@ export class ClientFiles implements ClientSource {
   }
 }
 
-/** The running app asks for the page only to have it kept for its next start. */
+/** The running app fetches the start page only to have it in the browser's cache for the next start. */
 const startPageFor = (request: IncomingMessage) =>
   request.headers['sec-fetch-dest'] === 'empty' ? keptStartPage : 'index.html';
 
 /**
- * Only the app's own code runs in its pages. The path matters: what the host relays has this origin too, and
- * some of it comes from other users.
+ * Allows only the app's own scripts. The path matters: replies relayed from the service have the same origin,
+ * and some hold files of other users.
  */
 function policyFor(request: IncomingMessage): string {
   const scripts = `script-src ${addressOf(request)?.origin}/client/assets/ ${startScriptHashes} 'wasm-unsafe-eval'`;

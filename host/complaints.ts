@@ -1,6 +1,6 @@
 const quietMs = 60_000;
 
-/** Why requests fail, for whoever runs the host. Many meet the same: each kind gets one line a minute. */
+/** Logs why requests fail. Many fail for the same reason, so each kind is logged at most once a minute. */
 export class Complaints {
   readonly #last = new Map<string, number>();
 

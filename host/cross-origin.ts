@@ -2,12 +2,12 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { appOrigin, isApiName } from './known-names.ts';
 import { appAddress } from './pages-address.ts';
 
-/** Between the answer that sends a browser on and what it then asks for lies no more than this. */
+/** The longest time between a redirect and the browser's request for its target. */
 const onTheWayMs = 10_000;
 
 /**
- * Where the host itself has just sent browsers. Firefox takes every redirect on a name without a domain, such as
- * localhost, for one from another site.
+ * The addresses to which the host has just redirected browsers. On names without a dot, such as localhost,
+ * Firefox marks the request after any redirect as cross-site.
  */
 export class SentOn {
   readonly #addresses = new Map<string, number>();
@@ -20,7 +20,7 @@ export class SentOn {
     this.#addresses.set(address.split('#')[0]!, now);
   }
 
-  /** Each time that it was sent there lets one request in. */
+  /** Whether the host has just redirected to this address. Each redirect counts for one request. */
   take(address = ''): boolean {
     const sentAt = this.#addresses.get(address);
     this.#addresses.delete(address);
@@ -29,20 +29,23 @@ export class SentOn {
 }
 
 /**
- * A page of another site, or of another program on this machine, makes the browser ask for one of the
- * service's web pages. The app has an origin beside theirs. Another site may have sent the browser on, and
- * then the page that it came from says nothing.
+ * Whether another site, or another program on this machine, made the browser request this page of the
+ * service. The app itself is "same-site", as only its port differs. The referer alone proves nothing: it
+ * stays the app's when another site redirects the browser.
  */
 export function isForeignRequest(pages: URL, { headers, url }: IncomingMessage, sentOn: SentOn): boolean {
   const site = headers['sec-fetch-site'];
   const isSentOn = sentOn.take(url);
-  // What a page has fetched ahead of a visit passes for the user's own wish, and a web socket tells no site.
+  // A prefetch looks as if the user had typed the address, and a WebSocket request doesn't tell its site.
   if ((site === 'none' && headers['sec-purpose']) || headers.upgrade === 'websocket') return true;
   const isFromApp = headers.referer?.startsWith(appAddress(pages).href) ?? false;
   return (site === 'cross-site' && !isSentOn) || (site === 'same-site' && !isFromApp);
 }
 
-/** Lets the app's own page in, from its origin alone. False when the request is answered with this. */
+/**
+ * Refuses requests from other origins than the app's, and answers CORS preflights. False when the request has
+ * its reply by that.
+ */
 export function admitApp(address: URL, request: IncomingMessage, response: ServerResponse): boolean {
   const isOtherName = isApiName(address.hostname);
   const expected = isOtherName ? appOrigin(address) : address.origin;

@@ -8,7 +8,9 @@ export function isBareFile(headers: IncomingHttpHeaders): boolean {
   return /^(image|audio|video|text)\/|[/+](json|xml)\b/i.test(type) && !/^attachment/i.test(disposition);
 }
 
-/** A page around a bare file. By itself a file could not tell the app that it is there. */
+/**
+ * A page around such a file. By itself a file could not run the script that tells the app that it has loaded.
+ */
 export const filePage = (head: string, type: string): Duplex =>
   Duplex.from(async function* (bytes: AsyncIterable<Buffer>) {
     const base64 = new StringDecoder('base64');

@@ -20,6 +20,6 @@ const types: Readonly<Record<string, string>> = {
 
 export const typeOf = (name: string): string => types[extname(name)] ?? 'application/octet-stream';
 
-/** Pictures, films and fonts are packed already. */
+/** Pictures, videos and fonts are compressed already. */
 export const isWorthPacking = (name: string, length: number): boolean =>
   length >= 1024 && /text|json|svg|wasm/.test(typeOf(name));

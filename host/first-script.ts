@@ -1,8 +1,9 @@
 import type { Plugin } from 'vite';
 
 /**
- * Chromium reads the compiled code of a classic script on another thread, but that of a module on the page's own. So
- * the first file is a classic script, and puts what other files import from it into `globalThis.tavlo`.
+ * Chromium reads the cached compiled code of a classic script on another thread, but that of a module on the
+ * page's own. So the first file is a classic script, and puts what other files import from it into
+ * `globalThis.tavlo`.
  */
 export const firstIsScript: Plugin = {
   name: 'first-is-script',
@@ -21,7 +22,8 @@ export const firstIsScript: Plugin = {
           /^export \{(.*)\};\s*$/ms,
           (_, names) => `globalThis.tavlo = {${renamed(names, '$2: $1')}};`,
         );
-      // Whoever imports it as a module stops at the missing `currentScript`: it never runs a second time.
+      // Imported as a module by mistake, it fails at the missing `currentScript` instead of starting the app
+      // twice.
       return `(() => {'use strict'; const importMeta = { url: document.currentScript.src };\n${own}\n})();`;
     }
     const [first = ''] = Object.values(chunks).flatMap((chunk) => (chunk.isEntry ? chunk.fileName : []));

@@ -1,22 +1,23 @@
 import { closeSync, mkdirSync, openSync } from 'node:fs';
 import { join } from 'node:path';
 
-/** It isn't built for every system: on Alpine Linux, say, nothing keeps a second host out. */
+/** The package isn't built for every system: on Alpine Linux, say, nothing keeps a second host out. */
 const tryLock = await import('fs-native-extensions').then(
   (extensions) => extensions.tryLock,
   () => undefined,
 );
 
 /**
- * Keeps other hosts out of a folder until it is freed; nothing when another one is in it. The system holds the lock:
- * it ends with the process, however that ends. The file itself stays, and says nothing.
+ * Locks a folder against other hosts, and gives the function that unlocks it; `undefined` when another host
+ * has the lock. The system ends the lock with the process, even after a crash. The lock file itself stays,
+ * and means nothing.
  */
 export function lockFolder(folder: string): (() => void) | undefined {
   mkdirSync(folder, { recursive: true });
   // Windows locks no file that is opened for appending alone.
   let file: number | undefined = openSync(join(folder, 'host.lock'), 'a+');
   const free = () => {
-    // Once only: by the second time another file may have this number.
+    // Only the first call may close it: later another open file may have the same number.
     if (file !== undefined) closeSync(file);
     file = undefined;
   };

@@ -7,15 +7,15 @@ const hostHeaderPrefix = 'x-host-';
 const connectionHeaders =
   /^(:.*|connection|keep-alive|proxy-.*|te|trailer|transfer-encoding|upgrade|http2-settings|expect|host)$/;
 
-// What a browser adds by itself, and a phone's app does not send.
+// Browsers add these by themselves. The service expects requests of a phone's app, which have none of them.
 const browserHeaders =
   /^(cookie|origin|referer|user-agent|sec-.*|accept-language|access-control-.*|dnt|priority|purpose|save-data|cache-control|pragma|upgrade-insecure-requests)$/;
 
-// They speak of the service's own origin, and would change how the browser treats the host's.
+// These are meant for the service's own origin, and would change how the browser treats the host's.
 const originHeaders =
   /^(access-control-.*|alt-svc|clear-site-data|content-security-policy.*|cross-origin-.*|nel|origin-agent-cluster|report-to|reporting-endpoints|service-worker-allowed|set-cookie|strict-transport-security|www-authenticate|x-frame-options)$/;
 
-// They are mapped, not passed: to the service its pages seem to lie at its own address.
+// `PageMapping` translates these: the service expects its own addresses and cookies, not the host's.
 const addressHeaders = /^(cookie|origin|referer)$/;
 
 export type PlainHeaders = Record<string, string>;
@@ -29,14 +29,14 @@ function without(headers: IncomingHttpHeaders, ...dropped: readonly RegExp[]): P
   return kept;
 }
 
-/** What the app itself has put into a request. */
+/** The request headers that the app itself has set. */
 export const appRequestHeaders = (headers: IncomingHttpHeaders) =>
   without(headers, connectionHeaders, browserHeaders);
 
-/** What the app or a page may read of a reply. */
+/** The reply headers that the app or a page may read. */
 export const passedReplyHeaders = (headers: IncomingHttpHeaders) =>
   without(headers, connectionHeaders, originHeaders);
 
-/** What a browser sends for a web page, and what it adds for the page's parts. */
+/** For the service's web pages: the browser's own headers too, except those that `PageMapping` translates. */
 export const pageRequestHeaders = (headers: IncomingHttpHeaders) =>
   without(headers, connectionHeaders, addressHeaders);

@@ -7,9 +7,9 @@ const link = (attributes: string) => (name: string) =>
   `<link ${attributes} crossorigin href="/client/${name}">`;
 
 /**
- * Later visits load beside the first script what the screen after it needs: the chunk `next`, a font, and all their
- * styles in one file. The browser takes a script's compiled code from its cache only where it is fetched as a script
- * first.
+ * On later visits the page preloads what the first screen needs: the chunk `next`, a font, and all styles in
+ * one file. Scripts are preloaded "as script", not as modules: only so does the browser use their cached
+ * compiled code.
  */
 export const makeKeptStartPage = (next: string, font: { style: string; file: string }): Plugin => ({
   name: 'kept-start-page',
@@ -29,7 +29,7 @@ export const makeKeptStartPage = (next: string, font: { style: string; file: str
       const [firstStyle, firstName] =
         /<link rel="stylesheet".*href="\/client\/(.*?)">/.exec(String(page?.source)) ?? [];
       const named = (name: string) => assets.find(({ names }) => names.includes(name))?.fileName;
-      // In the order of a first visit: what a chunk imports comes before it, and its own styles win.
+      // In the order of a first visit: the styles of imported chunks first, so that a chunk's own styles win.
       const ofScreens = [...wanted]
         .filter(({ isEntry }) => !isEntry)
         .flatMap(({ viteMetadata }) => [...(viteMetadata?.importedCss ?? [])])
@@ -50,7 +50,8 @@ export const makeKeptStartPage = (next: string, font: { style: string; file: str
         ...scripts.map(link('rel="preload" as="script"')),
         link('rel="preload" as="font"')(fontFile),
       ];
-      // Whoever loads a screen later looks for its styles by their own names: they are there already.
+      // A screen that loads later looks for links to its own style files. These tell it that the styles are
+      // there already.
       const known = styles.map((file) => link('rel="stylesheet" disabled')(file!.fileName));
       const source = String(page.source)
         .replace('<script defer', `${ahead.join('\n    ')}\n    $&`)

@@ -1,12 +1,12 @@
 import { X509Certificate } from 'node:crypto';
 import { isIP } from 'node:net';
 
-/** The app's own requests go to names under this one, beside those of its page: see `relayAddress`. */
+/** The app sends its requests to this name and to names below it: see `relayAddress`. */
 const apiName = 'api.localhost';
 
 /**
- * The names under which the host answers. A foreign name that someone points at this machine would let
- * a foreign page read everything here; a bare address cannot be pointed elsewhere.
+ * The host names that are answered. Otherwise a foreign site could let its own name point to this machine,
+ * and read everything here. An IP address can't be misused like that.
  */
 export class KnownNames {
   readonly #certified: readonly string[];
@@ -25,18 +25,18 @@ export class KnownNames {
 export const namesOf = ({ subjectAltName = '' }: X509Certificate): string[] =>
   [...subjectAltName.matchAll(/DNS:([^\s,]+)/g)].map(([, name]) => name!.toLowerCase());
 
-/** Under these names the host relays, and shows no page. */
+/** Under these names the host only relays requests, and shows no page. */
 export const isApiName = (name: string) => name === apiName || name.endsWith(`.${apiName}`);
 
 /**
- * A browser opens six connections to an origin, so that a slow web page would hold up the app: on this
- * machine the app's requests go to a name of their own. HTTP/2 needs none, and other machines know none. Nor does
- * Safari, which asks the system for names under localhost.
+ * Over plain http a browser opens only six connections to one name. So on localhost the app's requests get a
+ * name of their own, and each upload another one below it. Other machines can't resolve these names, nor can
+ * Safari.
  */
 export const relayAddress = (page: URL, userAgent = '') =>
   page.protocol === 'http:' && page.hostname === 'localhost' && !/\bVersion\/\S+ Safari\//.test(userAgent)
     ? `http://${apiName}:${page.port || 80}`
     : '';
 
-/** The app's own origin, as its requests to the other name give it. */
+/** The origin of the app whose requests go to `api`. */
 export const appOrigin = (api: URL) => new URL(`http://localhost:${api.port || 80}`).origin;

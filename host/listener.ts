@@ -23,16 +23,17 @@ export interface Listener {
   close(): Promise<void>;
 }
 
-// Addresses of 40 kB pass, and headers beside them.
+// Enough for an address of 40 kB and the headers beside it.
 const maxHeaderSize = 128 * 1024;
 
 /** Listens for plain HTTP, or for HTTP/2 and HTTP/1.1 over TLS. */
 export async function listen(options: ListenerOptions, handler: Handler): Promise<Listener> {
   const { headMs = 60_000 } = options;
   const server = options.tls ? createSecure(options.tls, handler) : createOpen(handler);
-  // The head of a request is short. An upload may take longer than any fixed time; the app watches over it.
+  // Only the head of a request has a time limit. An upload may take any time: the app decides when to give it
+  // up.
   const limits = { headersTimeout: headMs, connectionsCheckingInterval: headMs / 2, requestTimeout: 0 };
-  // Proxies speak HTTP/1.1, whose limit the options of an HTTP/2 server leave out.
+  // Set on the server too: the options of an HTTP/2 server don't limit the HTTP/1.1 requests of proxies.
   Object.assign(server, limits, { timeout: 0, maxHeaderSize });
   const sockets = new Set<Socket>();
   server.on('connection', (socket: Socket) => {
@@ -53,7 +54,10 @@ export async function listen(options: ListenerOptions, handler: Handler): Promis
   };
 }
 
-/** Listens at a port and at the next one. A free port may have a neighbour that is taken. */
+/**
+ * Listens at a port and at the next one. Port 0 stands for any free pair: if the next port is taken, it tries
+ * again.
+ */
 export async function listenAtPair(
   options: ListenerOptions,
   handler: Handler,
@@ -74,6 +78,7 @@ const createOpen = (handler: Handler): http.Server =>
   http.createServer({ maxHeaderSize, keepAliveTimeout: 75_000 }, handler);
 
 function createSecure({ cert, key }: Certificate, handler: Handler): http2.Http2SecureServer {
+  // With HTTP/2's usual windows of 64 kB, uploads from far away would be slow.
   const settings = { maxHeaderListSize: maxHeaderSize, initialWindowSize: 1024 * 1024 };
   const server = http2.createSecureServer({
     cert,
@@ -82,7 +87,7 @@ function createSecure({ cert, key }: Certificate, handler: Handler): http2.Http2
     settings,
     maxSendHeaderBlockLength: maxHeaderSize,
   });
-  // The compatible half of HTTP/2's requests and replies is all that the host uses.
+  // Requests and replies of HTTP/2 have other types, but all that the host uses is the same.
   server.on('request', handler as unknown as (request: unknown, response: unknown) => void);
   server.on('session', (session) => session.setLocalWindowSize(8 * 1024 * 1024));
   return server;
@@ -115,18 +120,21 @@ export function cut(response: ServerResponse): void {
 }
 
 /**
- * Sends the head of a reply at once. When a connection ends before it, a browser sends the request again by
- * itself, a payment too.
+ * Sends the head of a reply at once. If the connection ends before it, browsers repeat the request by
+ * themselves, even a payment.
  */
 export function sendHead(response: ServerResponse, status: number, headers: OutgoingHttpHeaders): void {
   response.writeHead(status, headers);
   response.flushHeaders();
 }
 
-/** What changes nothing, and may be sent again. */
+/** Whether a request only reads, and so may be repeated. */
 export const isReading = ({ method = 'GET' }: IncomingMessage): boolean => /^(GET|HEAD)$/.test(method);
 
-/** Lets the browser see a lost connection; what it must not send again gets an answer that no frame shows. */
+/**
+ * Makes the browser report a lost connection. But it would repeat a POST by itself: that gets a reply, which
+ * frames refuse to show.
+ */
 export function loseConnection(request: IncomingMessage, response: ServerResponse): void {
   if (response.headersSent || isReading(request)) {
     cut(response);
@@ -136,7 +144,7 @@ export function loseConnection(request: IncomingMessage, response: ServerRespons
   response.writeHead(502, headers).end();
 }
 
-/** The address that the browser asked for, as far as it can be told. */
+/** The address that the browser requested; `undefined` when its host name is invalid. */
 export function addressOf(request: IncomingMessage): URL | undefined {
   const isSecure = (request.socket as Partial<TLSSocket>).encrypted === true;
   const authority = request.headers[':authority'] ?? request.headers.host ?? '';

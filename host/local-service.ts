@@ -11,7 +11,10 @@ export interface LocalService {
 const { host } = new URL(serviceAddress);
 const ownHosts = [host, host.replace('www.', '')];
 
-/** Gives the stand-in a port of this machine; only the host asks there by the service's names. */
+/**
+ * Runs the stand-in on a free local port, for the host alone: other requests don't name the service as their
+ * host, and are refused.
+ */
 export async function openLocalService(service: LocalService): Promise<Listener> {
   const listener = await listen({ port: 0, address: '127.0.0.1' }, (request, response) => {
     if (ownHosts.includes(request.headers.host ?? '')) service.handle(request, response);

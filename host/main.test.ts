@@ -34,7 +34,7 @@ test('a folder has one host: the next one leaves it as it is and says what it ne
 
   await first.close();
   const second = await start();
-  // After a restart that has failed the old host is closed once more.
+  // `npm run dev` closes the old host a second time after a failed restart.
   await first.close();
   await expect(start()).rejects.toEqual(refused);
   await second.close();

@@ -38,7 +38,7 @@ export async function startFromSettings(
   return host;
 }
 
-/** Two hosts on one folder would write over each other's data. */
+/** Locks the folder first: two hosts would overwrite each other's data. */
 async function createLocalService(dataFolder: string, port: number) {
   const { createService } = await import('../service/main.ts');
   const { demoAccount } = await import('../service/accounts/samples.ts');

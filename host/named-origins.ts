@@ -9,8 +9,9 @@ const maxRead = 512 * 1024;
 const bootstrapPath = /^\/api\/app\/v1\/bootstrap(\?|$)/;
 
 /**
- * The service names further origins in two replies: where media lie, when the app starts, and where a file
- * goes, in an upload ticket. This reads along; the reply's end passes only when the origins are allowed.
+ * The service names further origins in two replies: the start-up reply those of its media, an upload ticket
+ * the one that takes the file. This reads such a reply on its way, and holds back its end until the app may
+ * send requests to these origins.
  */
 export function readNamedOrigins(
   origins: ServiceOrigins,
@@ -28,11 +29,11 @@ export function readNamedOrigins(
   });
 }
 
-/** A ticket is known by its shape: the service may have moved its path. */
+/** An upload ticket is recognised by its fields, as its path may change. */
 const uploadAddress = ({ token, upload }: JsonObject): unknown =>
   typeof token === 'string' ? asJsonMap(upload).url : undefined;
 
-/** Nothing when the bytes are not what they are said to be. */
+/** Empty when the reply can't be decompressed. */
 function unpack(bytes: Buffer, encoding: string | undefined): Buffer {
   const limit = { maxOutputLength: 4 * maxRead };
   try {
@@ -43,7 +44,7 @@ function unpack(bytes: Buffer, encoding: string | undefined): Buffer {
   }
 }
 
-/** Passes everything on, the last piece only after the whole has been read. */
+/** Passes a reply on, but its last piece only after `read` has seen the whole. */
 class ReadAlong extends Transform {
   readonly #read: (bytes: Buffer) => void;
   readonly #pieces: Buffer[] = [];

@@ -9,8 +9,8 @@ const longestMs = 20_000;
 const askAgainMs = 60_000;
 
 /**
- * After a restart the host knows the service's own hosts alone, while open apps go on asking for pictures that lie
- * elsewhere. So it asks the service for its origins, as each app does when it starts.
+ * After a restart the host knows only the service's own hosts, while open apps still request pictures from
+ * others. So it asks the service for its origins, as each app does when it starts.
  */
 export class OriginFinder {
   readonly #origins: ServiceOrigins;
@@ -25,7 +25,7 @@ export class OriginFinder {
 
   async find(authority: string): Promise<Destination | undefined> {
     const known = this.#origins.find(authority);
-    // Whatever names somebody makes up, the service is asked once a minute.
+    // At most one request to the service a minute, even if somebody asks for many invented names.
     if (known || performance.now() - this.#toldAt < askAgainMs) return known;
     this.#asking ??= this.#ask().finally(() => {
       this.#asking = undefined;
@@ -39,7 +39,7 @@ export class OriginFinder {
     return this.#origins.findUrl(url);
   }
 
-  /** Of the service's hosts one may be out of reach, or send on to the other one. */
+  /** Tries both hosts of the service: one may be out of reach, or redirect to the other. */
   async #ask(): Promise<void> {
     let failure: unknown;
     for (const destination of this.#origins.own) {

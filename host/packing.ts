@@ -3,7 +3,7 @@ import { constants, createBrotliCompress, createBrotliDecompress, createGunzip, 
 
 export type Encoding = 'br' | 'gzip' | 'identity';
 
-/** The best of what a browser says that it unpacks. */
+/** The best compression that the browser accepts. */
 export function acceptedEncoding(accepted: unknown): Encoding {
   if (/\bbr\b/.test(String(accepted))) return 'br';
   return /\bgzip\b/.test(String(accepted)) ? 'gzip' : 'identity';
@@ -18,7 +18,7 @@ export const unpackers: Readonly<Record<string, Step>> = {
   br: createBrotliDecompress,
 };
 
-/** They pass on at once what they get, so that a page shows while the rest of it is on its way. */
+/** They flush each piece at once, so that a page shows while the rest of it is still loading. */
 export const packers: Readonly<Record<Encoding, Step>> = {
   br: () =>
     createBrotliCompress({

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { adaptPolicies, HeadInsertion } from './page-head.ts';
 
 test('the script stands before all that a page brings, however the page begins and arrives', async () => {
-  // The mark says where it belongs.
+  // The "|" marks where the script belongs.
   const pages = [
     '<!DOCTYPE html><html lang="zh" data-x="a>b"><head data-y>|<title>页面</title>',
     '\n<!-- <head> <script> --><html>\n<head>\n|<script>first()</script>',

@@ -37,7 +37,7 @@ export class HeadInsertion extends Transform {
     this.#start = Buffer.concat([this.#start, piece]);
     const text = this.#start.toString('latin1');
     const { length } = beforeHead.exec(text)![0];
-    // Until something else begins, the next piece may bring more of it.
+    // Only once other content follows is it certain that no `<head>` tag is still to come.
     const isCertain = /^(?:[^<]|<[^!h])/i.test(text.slice(length)) || text.length > maxSearched;
     if (isCertain) this.#insert(length);
     done();
@@ -55,7 +55,10 @@ export class HeadInsertion extends Transform {
   }
 }
 
-/** The service's content policies, for a page that comes through the host and has the host's script in it. */
+/**
+ * Adapts the service's content security policies: the page runs under the host's origin, with the host's
+ * script in it.
+ */
 export const adaptPolicies = (policies: string, script: string, ownOrigins: readonly string[]): string =>
   policies
     .split(',')
@@ -70,7 +73,7 @@ function adaptPolicy(policy: string, script: string, ownOrigins: readonly string
   for (const directive of policy.split(';')) {
     const [name = '', ...sources] = directive.trim().split(/\s+/);
     if (!name || droppedDirectives.test(name)) continue;
-    // What the page calls its own origin is the host's now.
+    // Where the policy allows the service's own origin, the page needs the host's as well.
     const isOwn = sources.some((source) => source === 'https:' || own.has(source));
     directives.set(name.toLowerCase(), isOwn ? [...sources, "'self'"] : sources);
   }

@@ -1,16 +1,17 @@
-/** Where a page leads, for the app to decide. */
+/** Called when a link or a form of the page leads somewhere. */
 export interface PageWays {
-  /** Goes there once the app has agreed. */
+  /** Asks the app, and goes there if it agrees. */
   readonly follow: (address: string) => void;
-  /** The page makes way for the answer to a form. */
+  /** The reply to a form is about to replace the page. */
   readonly leave: () => void;
   /** A link leads to another part of the page. */
   readonly stay: () => void;
 }
 
 /**
- * Hears of links and forms where the browser has no Navigation API. It gives whether a form may go out by itself.
- * Sent as text too: it uses nothing from outside itself.
+ * Watches links and forms in browsers without the Navigation API. Gives a function that tells whether the
+ * browser may send a form by itself. The host sends this as text to the pages, so it may use nothing from
+ * outside itself.
  */
 export function watchLinks({
   follow,
@@ -19,7 +20,7 @@ export function watchLinks({
 }: PageWays): (form: HTMLFormElement, by?: Element) => boolean {
   const isInPage = ({ href, hash }: URL) => hash !== '' && href.split('#')[0] === location.href.split('#')[0];
   const mayGo = (form: HTMLFormElement, by?: Element) => {
-    // Its fields may have these names too.
+    // `form.method` and `form.action` could be fields of the form with these names.
     const read = (name: string) => by?.getAttribute(`form${name}`) ?? form.getAttribute(name) ?? '';
     const method = read('method').toLowerCase();
     const url = new URL(read('action') || location.href, document.baseURI);
@@ -36,7 +37,7 @@ export function watchLinks({
     follow(url.href);
     return false;
   };
-  // After the page's own listeners, which may have other plans.
+  // Runs after the page's own listeners, which may have prevented the click.
   window.addEventListener('click', (event) => {
     const isLink = (one: EventTarget) => one instanceof HTMLAnchorElement || one instanceof HTMLAreaElement;
     const link = event.composedPath().find(isLink);

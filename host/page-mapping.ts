@@ -4,15 +4,16 @@ import { appAddress } from './pages-address.ts';
 import type { Destination, ServiceOrigins } from './service-origins.ts';
 import { clearingCookies, cookiePrefix, readCookies, toBrowserCookie } from './web-cookies.ts';
 
-/** Opens a page by the service's own address. */
+/** Redirects to the page whose address at the service stands in `?url=`. */
 export const openPagePath = '/client/web/open';
 
 /**
- * Between one browser and the service: the browser sees the service's pages under the host's origin, and the
- * service sees a browser under its own. Which of its hosts is meant lies in a cookie of this host.
+ * Translates between a browser and the service: the browser sees the service's pages under the host's origin,
+ * and the service sees a browser under its own. A cookie tells from which of the service's two hosts the
+ * pages come.
  */
 export class PageMapping {
-  /** Where the browser has its pages from. */
+  /** The address of this host that the browser requested. */
   readonly #here: URL;
   readonly #origins: ServiceOrigins;
   readonly #cookies: string | undefined;
@@ -31,7 +32,7 @@ export class PageMapping {
       String(headers['user-agent'] ?? '');
   }
 
-  /** The app's origin: it alone may have the pages in a frame. */
+  /** The app's origin, the only one that may show the pages in a frame. */
   get app(): string {
     return appAddress(this.#here).origin;
   }
@@ -47,7 +48,7 @@ export class PageMapping {
     if (cookies.length > 0) sent.cookie = cookies.join('; ');
     if (headers.origin) sent.origin = this.#toService(headers.origin);
     if (sent['sec-fetch-dest'] === 'iframe') sent['sec-fetch-dest'] = 'document';
-    // The app is no page of the service.
+    // The service doesn't know the app's address: it gets no referer then.
     const isFromApp = headers.referer?.startsWith(`${this.app}/`);
     if (headers.referer && !isFromApp) sent.referer = this.#toService(headers.referer);
     return sent;
@@ -58,7 +59,7 @@ export class PageMapping {
     const cookies = (headers['set-cookie'] ?? []).map((one) =>
       toBrowserCookie(one, this.cookiePrefix, isSecure),
     );
-    // The service means its own site, not all that lies under this host's origin.
+    // Passed on, this header would delete the cookies of all programs on localhost, not just the service's.
     if (/"(cookies|\*)"/.test(String(headers['clear-site-data'] ?? '')))
       cookies.push(...this.clearingCookies());
     const passed: OutgoingHttpHeaders = passedReplyHeaders(headers);
@@ -70,9 +71,9 @@ export class PageMapping {
     return clearingCookies(this.#cookies, this.cookiePrefix);
   }
 
-  /** Where a redirect leads in this browser. */
+  /** Where a redirect of the service has to send this browser, and whether that leaves the service. */
   redirect(location: string, path: string): { readonly address: string; readonly leaves: boolean } {
-    // What it leaves out, such as the scheme, is the service's and not this host's.
+    // A relative address is relative to the service, not to this host.
     const url = URL.parse(location, this.destination.origin + path);
     const destination = url ? this.#origins.findUrl(url) : undefined;
     if (!url || !destination || !this.#origins.isOwn(destination))
@@ -90,7 +91,7 @@ export class PageMapping {
   }
 }
 
-/** Two slashes would name another host. */
+/** A redirect to a path with two slashes at its start would lead to another host. */
 export const localPath = (url: URL) => url.pathname.replace(/^\/+/, '/') + url.search + url.hash;
 
 const viewPrefix = (here: URL) => `tavlo-view${here.port}.`;

@@ -41,7 +41,7 @@ export function pageScript(settings: WebPageSettings, tools: PageTools): void {
     const url = new URL(address, location.href);
     return url.origin === here ? settings.origin + url.href.slice(here.length) : url.href;
   };
-  // In a tab of its own a page can lead to the app, whose address the service doesn't know.
+  // In a browser tab of its own, a page shows its links into the app. Only the host knows the app's address.
   if (window.parent === window) {
     document.addEventListener('DOMContentLoaded', () => {
       for (const way of document.querySelectorAll<HTMLAnchorElement>('a[data-opens-app]')) {
@@ -50,7 +50,10 @@ export function pageScript(settings: WebPageSettings, tools: PageTools): void {
       }
     });
   }
-  /** The host lets only the app and its own pages frame this one, and the app lies at another origin. */
+  /**
+   * Only the app and the service's pages may frame this one, and reading the `document` of another origin
+   * fails.
+   */
   const isInApp = () => {
     try {
       return !window.parent.document;
@@ -58,7 +61,7 @@ export function pageScript(settings: WebPageSettings, tools: PageTools): void {
       return true;
     }
   };
-  // Neither it nor a frame inside a page has an app to talk to.
+  // A page in a tab of its own, or in a frame of another page, has no app to talk to.
   if (!isInApp()) return;
 
   const post = (message: Message<FromPage>) =>
@@ -84,6 +87,10 @@ export function pageScript(settings: WebPageSettings, tools: PageTools): void {
   };
 
   let lastId = 0;
+  /**
+   * What to do once the app has decided: by the id of the request if it agrees, by the negative id if it
+   * refuses.
+   */
   const decided = new Map<number, () => void>();
   const askingInputs = new Map<number, HTMLInputElement>();
   /** Asks the app whether the page may go there. */
@@ -126,7 +133,7 @@ export function pageScript(settings: WebPageSettings, tools: PageTools): void {
     return;
   }
 
-  // Where the app has agreed that the page may go.
+  // The address to which the app has agreed last.
   let agreed = '';
   const follow = (address: string, { replaces = false } = {}) => {
     const url = new URL(address, location.href).href;
@@ -141,7 +148,7 @@ export function pageScript(settings: WebPageSettings, tools: PageTools): void {
       const { destination, navigationType } = event;
       const isMove = navigationType === 'push' || navigationType === 'replace';
       if (destination.sameDocument || event.downloadRequest !== null) return;
-      // A phone's web view does not ask about these either; but a form must not lead out of the service.
+      // Reloads, steps back and forms need no decision of the app, as long as they stay within the service.
       if ((!isMove || event.formData) && new URL(destination.url).origin === here) {
         post({ type: 'leaving', ...(!event.formData && { url: toService(destination.url) }) });
         return;
@@ -179,7 +186,7 @@ export function pageScript(settings: WebPageSettings, tools: PageTools): void {
     });
   } else mayGo = watchHistory();
 
-  // There is one window: whatever would open another one goes on in this.
+  // The app shows a single page: what would open in a new window opens in this one.
   const keepInside = (element: HTMLAnchorElement | HTMLFormElement) => {
     const target = element.target || document.querySelector<HTMLBaseElement>('base[target]')?.target;
     if (target && !document.getElementsByName(target).length) element.target = '_self';
@@ -241,7 +248,7 @@ export function pageScript(settings: WebPageSettings, tools: PageTools): void {
     },
     true,
   );
-  // An input outside the document is pressed without anyone hearing of it.
+  // A click on an input outside the document reaches no listener.
   const click = HTMLInputElement.prototype.click;
   HTMLInputElement.prototype.click = function () {
     if (isFileInput(this) && !this.isConnected) chooseFiles(this);

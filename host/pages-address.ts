@@ -1,11 +1,11 @@
 /**
  * The service's web pages come from the port above the app's. To a browser that is the same site, so that
- * their cookies hold in a frame of the app, and another origin, so that no script in them reaches what the
- * app keeps.
+ * their cookies work in a frame of the app, and another origin, so that their scripts can't reach the app's
+ * storage.
  */
 export const pagesAddress = (app: URL) => neighbour(app, 1);
 
-/** The app that may show the pages of this address. */
+/** The address of the app, from that of its web pages. */
 export const appAddress = (pages: URL) => neighbour(pages, -1);
 
 function neighbour(url: URL, step: number): URL {

@@ -7,7 +7,10 @@ const ownAddresses = (): string[] =>
     addresses.filter(({ family, internal }) => family === 'IPv4' && !internal).map(({ address }) => address),
   );
 
-/** What a phone in this network calls this machine: a name or address that the certificate is for, if there is one. */
+/**
+ * The name or address by which a phone in this network reaches this machine: one from the certificate, if
+ * possible.
+ */
 export function phoneName(certificate?: string, addresses = ownAddresses()): string | undefined {
   const certified = certificate ? new X509Certificate(certificate) : undefined;
   const name = certified && namesOf(certified).find((one) => one !== 'localhost' && !one.startsWith('*'));

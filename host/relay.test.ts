@@ -22,7 +22,7 @@ function clientOf(host: Host) {
 const text = async (reply: Promise<{ readBody(): Promise<Uint8Array> }>) =>
   new TextDecoder().decode(await (await reply).readBody());
 
-/** A server of another origin, or a bare socket that answers nothing sensible. */
+/** Runs a server on a free local port until the test ends. */
 async function startServer(server: net.Server): Promise<number> {
   server.listen(0, '127.0.0.1');
   await once(server, 'listening');
@@ -30,7 +30,7 @@ async function startServer(server: net.Server): Promise<number> {
   return (server.address() as AddressInfo).port;
 }
 
-/** Lets the service name the origins in its start-up reply, then answers as told. */
+/** Names these origins in the service's start-up reply, and gives everything else to `answer`. */
 const naming =
   (origins: () => readonly string[], answer: Answer): Answer =>
   (request, response) =>
@@ -123,13 +123,13 @@ test('after a restart the host asks the service itself where pictures lie, once 
   });
   const send = clientOf(host);
   await expect(send(picture)).rejects.toMatchObject({ kind: 'socket' });
-  // The service's other host is enough.
+  // Now only www is down: the service's other host is enough.
   down = /^www/;
   expect(await Promise.all([text(send(picture)), text(send(picture))])).toEqual(['picture', 'picture']);
   for (const unnamed of [foreign, late])
     await expect(send(unnamed)).rejects.toMatchObject({ kind: 'client' });
   expect(asked).toBe(1);
-  // Named to an app meanwhile, it is known at once.
+  // An origin that the service has just named to an app is known without asking again.
   origins.push(late);
   await text(send('https://tavlo.test/api/app/v1/bootstrap'));
   expect(await text(send(late))).toBe('another');
@@ -161,7 +161,7 @@ test('the log says once why the service is out of reach, and nothing of what the
     leaving.abort('left');
     await expect(sending).rejects.toBe('left');
   }
-  // The host hears of both before this.
+  // By the time this request is refused, the host has noticed both aborts.
   const stranger = http.request({ port: silent.port, path: '/client/', headers: { host: 'photos.example' } });
   const [refusal] = await once(stranger.end(), 'response');
   expect(refusal.statusCode).toBe(421);
@@ -239,7 +239,7 @@ test('a strange request or answer holds up neither itself nor the next one', asy
     request.socket.write(`HTTP/1.1 101 Switching Protocols\r\n${head}\r\n`);
   });
   const path = '/client/relay/www.tavlo.test/plain';
-  // A browser sends no body to read something, another program may.
+  // Browsers send no body with a GET request, but other programs may.
   for (const body of ['hello', 'again']) {
     const request = http.request({ port: host.port, path, headers: { 'content-length': body.length } });
     const [reply] = await once(request.end(body), 'response');
@@ -308,7 +308,7 @@ test('an upload counts what the service has taken, and its abort ends it there',
   let readOn = () => {};
   let isGone = () => false;
   const host = await startTestHost((request, response) => {
-    // What is never read never ends: only writing shows that the other side has gone.
+    // The service reads nothing here, so it doesn't see the connection end: only a failing write shows that.
     isGone = () => !response.write(' ') && request.socket.destroyed;
     readOn = () => {
       let length = 0;

@@ -9,7 +9,8 @@ import type { UploadCounts } from './upload-counts.ts';
 import { type Upstream, UpstreamFault } from './upstream.ts';
 
 const maxRedirects = 5;
-// A browser acts on these by itself: it would follow, ask for a password or send again.
+// To these statuses browsers react by themselves: they follow, ask for a password or send again. The app gets
+// them in a header.
 const actedOnByBrowsers = new Set([301, 302, 303, 307, 308, 407, 408, 421, 425]);
 
 interface Asked {
@@ -62,7 +63,7 @@ async function readAsked(finder: OriginFinder, address: string, request: Incomin
   const { 'x-host-user-agent': ownAgent, 'user-agent': browserAgent } = request.headers;
   const headers = appRequestHeaders(request.headers);
   headers['user-agent'] = String(ownAgent ?? browserAgent ?? '');
-  // Only texts gain from being packed, and a packed reply hides its true length.
+  // Only text gains from compression, and a compressed reply doesn't tell its true length.
   if (!/json|text|xml/.test(headers.accept ?? '')) headers['accept-encoding'] = 'identity';
   else headers['accept-encoding'] = 'gzip, br';
   const hasBody = headers['content-length'] !== '0' && !isReading(request);
@@ -111,7 +112,10 @@ async function redirected(finder: OriginFinder, asked: Asked, location: string):
   return { method, destination, path: url.pathname + url.search, headers, body: undefined };
 }
 
-/** Settles when the reply has gone through, or the page's connection was cut because it broke off. */
+/**
+ * Resolves when the whole reply has been passed on, or has broken off. Then the browser's connection breaks
+ * off too.
+ */
 function passOn(
   origins: ServiceOrigins,
   asked: Asked,
@@ -119,7 +123,7 @@ function passOn(
   response: ServerResponse,
 ): Promise<void> {
   const headers = passedReplyHeaders(reply.headers);
-  // Nothing that comes through here may act as a page of the host's own origin.
+  // Relayed replies have the host's own origin. Opened as a page, they must not run scripts there.
   headers['content-security-policy'] = "default-src 'none'; sandbox";
   headers['x-content-type-options'] = 'nosniff';
   let status = reply.statusCode ?? 502;

@@ -36,8 +36,8 @@ export function createRoutes(
     (route: Route): Handler =>
     async (request, response) => {
       const here = addressOf(request);
-      // App and pages share a process of the browser. There, what they tell each other arrives before the
-      // event that follows it, and a page can give up what loads in its place.
+      // Keeps the app and the service's pages in one process of the browser. Only then do their messages
+      // arrive before the events that follow them, and can a page stop the loading of the next one.
       response.setHeader('origin-agent-cluster', '?0');
       if (here && names.has(here.hostname)) {
         await route(here, request, response);

@@ -1,13 +1,13 @@
 /** How the host reaches one origin of the service. */
 export interface Destination {
-  /** The address that the origin has in the world, such as https://www.tavlo.test. */
+  /** Its public address, such as https://www.tavlo.test. */
   readonly origin: string;
-  /** What the origin's server reads in "Host". */
+  /** Sent to the server as "Host". */
   readonly host: string;
   readonly isSecure: boolean;
   readonly hostname: string;
   readonly port: number;
-  /** It may lie anywhere but in this network. */
+  /** Named by a service outside this network: it must not lead to an address inside. */
   readonly isAfar?: boolean;
 }
 
@@ -32,7 +32,7 @@ export class ServiceOrigins {
     });
   }
 
-  /** By the host and port of a relay address. */
+  /** Finds an origin by its host and port, as relay addresses name them. */
   find(authority: string): Destination | undefined {
     const wanted = authority.toLowerCase();
     return this.#own.find((destination) => destination.host === wanted) ?? this.#named.get(wanted);
@@ -52,7 +52,7 @@ export class ServiceOrigins {
     return this.#own;
   }
 
-  /** Lets requests go to one more origin. Only who is in this network may name others in it. */
+  /** Allows requests to one more origin. A service outside this network can't name one inside. */
   allow(address: unknown, isFromAfar: boolean): void {
     const url = typeof address === 'string' ? URL.parse(address.trim()) : null;
     if (!url || !/^https?:$/.test(url.protocol) || url.username || url.password) return;

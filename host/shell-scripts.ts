@@ -1,6 +1,9 @@
 import type { PageScript } from '../src/platform/web-page-messages.ts';
 
-/** The scripts that the app runs in a finished page. Sent as text too: it uses nothing from outside itself. */
+/**
+ * The scripts that the app runs in a finished page. The host sends them as text, so they may use nothing from
+ * outside this function.
+ */
 export function runShellScript(script: PageScript): void {
   const page = window as unknown as {
     __tavloAppShim?: number;
@@ -81,7 +84,7 @@ export function runShellScript(script: PageScript): void {
   function setLowData(value: string) {
     const key = 'tavlo_low_data';
     try {
-      // The cookie may have gone with a former session, while the storage stays.
+      // Set each time: signing out deletes the cookie, but not the storage.
       const secure = location.protocol === 'https:' ? '; Secure' : '';
       // biome-ignore lint/suspicious/noDocumentCookie: the page and the service read it as a plain cookie
       document.cookie = `${key}=${value}; path=/; max-age=31536000; SameSite=Lax${secure}`;

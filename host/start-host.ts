@@ -8,11 +8,11 @@ import { ServiceOrigins } from './service-origins.ts';
 import { Upstream } from './upstream.ts';
 
 export interface HostOptions {
-  /** The app's; the next one is for the service's web pages. 0 takes two free ones. */
+  /** The app's port. The next one serves the service's web pages. 0 takes two free ones. */
   readonly port: number;
-  /** Other machines reach the host only when this says so. */
+  /** The address to listen on. By default only this machine reaches the host. */
   readonly address?: string;
-  /** The built app, or whatever else gives its files. */
+  /** The folder of the built app, or another source of its files. */
   readonly clientFolder: string | ClientSource;
   /** The service's www address, or its stand-in, which the host closes with itself. */
   readonly service: string | LocalService;
@@ -43,7 +43,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
     await local?.close();
   };
   const guarded = (handle: typeof routes.app) => (request: IncomingMessage, response: ServerResponse) => {
-    // A browser that goes away in the middle is no fault of the host's.
+    // A browser that disconnects early causes errors here: without a listener they would end the host.
     for (const half of [request, response]) half.on('error', () => {});
     handle(request, response).catch((error: unknown) => {
       console.error(`${request.method} ${withoutKeys(request.url)} failed:`, error);
@@ -67,10 +67,13 @@ export async function startHost(options: HostOptions): Promise<Host> {
   };
 }
 
-/** A query may hold a code that signs in, and a path the key to what somebody has shared. */
+/** For the log: a query may hold a sign-in code, and a path the key to something that was shared. */
 const withoutKeys = (path = '') => path.split('?')[0]?.replace(/[\w-]{32,}/g, '…');
 
-/** The loopback address has a name that browsers trust; an address for every network includes it. */
+/**
+ * Browsers reach a host on the loopback address, or on all addresses, as localhost: they trust that name
+ * without https.
+ */
 const nameOf = (address: string) =>
   /^(127\.0\.0\.1|0\.0\.0\.0|::1?)$/.test(address) ? 'localhost' : address;
 

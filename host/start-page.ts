@@ -6,8 +6,9 @@ import { splashAfterMs } from '../src/platform/start-page.ts';
 import { consentKey } from '../src/shell/startup/last-visit.ts';
 
 /**
- * Where the app has been before, it asks what it asked first the last time while its code is still on its way; not
- * before the user has agreed. Mostly its screen then comes before the splash would have to.
+ * On later visits this repeats the first request of the last visit while the app's code is still loading, but
+ * only if the user has accepted the agreements. Mostly the first screen then shows before the splash would
+ * have to.
  */
 const askAhead = `try {
   if (JSON.parse(localStorage.getItem('${startNoteKey}')).consent === '${consentKey}') {
@@ -23,8 +24,9 @@ const askAhead = `try {
 } catch {}`;
 
 /**
- * The browser may have kept the start page, but not its files. When they can't be had either, nothing would ever follow
- * the splash: loaded anew, the page names the files of today, or the browser says that there is no network.
+ * The browser may have the start page in its cache, but not its scripts. If the host has deleted them too,
+ * the app would stay at the splash. After a reload the page names the current files, or the browser reports
+ * that there is no network.
  */
 const loadAnew = `addEventListener('error', ({ target }) => {
   const isNeeded = target.matches?.('script, [rel=stylesheet]');
@@ -33,8 +35,8 @@ const loadAnew = `addEventListener('error', ({ target }) => {
 }, true);`;
 
 /**
- * Chrome 116 and Safari 17.4 brought what is looked for: older browsers would hide this or that without a word. They
- * may not even read the scripts that come after this one.
+ * `AbortSignal.any` came with Chrome 116 and Safari 17.4: in older browsers some things would silently fail.
+ * This is a script of its own, as they may not even parse the next ones.
  */
 const refuseOldBrowser = `if (!window.AbortSignal || !AbortSignal.any) {
   window.stop();
@@ -45,7 +47,7 @@ const refuseOldBrowser = `if (!window.AbortSignal || !AbortSignal.any) {
 
 const scripts = [refuseOldBrowser, `${askAhead}\n${loadAnew}`];
 
-/** By these the page's content policy knows the scripts. */
+/** The content security policy allows these inline scripts by their hashes. */
 export const startScriptHashes = scripts
   .map((script) => `'sha256-${createHash('sha256').update(script).digest('base64')}'`)
   .join(' ');

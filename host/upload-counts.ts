@@ -10,14 +10,17 @@ interface Upload {
 const reportEveryMs = 50;
 
 /**
- * How far each upload has come, told to the page in a reply of its own that lasts as long as the upload.
- * The page's end of that channel also tells the host of an abort: while an upload stands still, nothing is
- * read from its own connection, and its end goes unseen.
+ * Tells the page how far an upload has come, in a second reply that lasts as long as the upload. When the
+ * page ends that reply, the host aborts the upload. The upload's own connection wouldn't tell: while the
+ * service takes no more bytes, nothing is read from it.
  */
 export class UploadCounts {
   readonly #uploads = new Map<string, Upload>();
 
-  /** The page listens; one count a line. */
+  /**
+   * Answers the page with the upload's progress: the number of bytes taken so far, a new line for each
+   * change.
+   */
   watch(id: string, response: ServerResponse): void {
     const upload = this.#find(id);
     upload.channel = response;

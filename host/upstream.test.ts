@@ -12,7 +12,7 @@ import { ServiceOrigins } from './service-origins.ts';
 import { testCertificate } from './test-certificate.ts';
 import { Upstream } from './upstream.ts';
 
-/** The origins after a reply from there has named one more. */
+/** The allowed origins, after a reply from `remoteAddress` has named one more. */
 async function originsNamedFrom(remoteAddress: string, named: string): Promise<ServiceOrigins> {
   const origins = new ServiceOrigins(new URL('https://www.example.com'));
   const body = Readable.from([Buffer.from(JSON.stringify({ media_origins: [named] }))]);

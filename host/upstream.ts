@@ -6,7 +6,7 @@ import { Complaints } from './complaints.ts';
 import { isNear, lookUpAfar, NearAddress } from './near-addresses.ts';
 import type { Destination } from './service-origins.ts';
 
-/** A request that did not come to a whole reply, and how far it got. */
+/** Why a request got no whole reply; `kind` tells what failed. */
 export class UpstreamFault extends Error {
   readonly kind: TransportFaultKind;
   constructor(kind: TransportFaultKind, message: string) {
@@ -23,7 +23,7 @@ export interface UpstreamRequest {
   readonly headers: Readonly<Record<string, string>>;
   readonly body?: Readable;
   readonly signal: AbortSignal;
-  /** Bytes of the body that the system has taken from the socket to this server. */
+  /** Gets the number of bytes of the body that the system has taken for sending. */
   readonly onBytesTaken?: (taken: number) => void;
 }
 
@@ -38,7 +38,8 @@ export class Upstream {
 
   constructor({ connectMs = 30_000, ca }: { connectMs?: number; ca?: string } = {}) {
     this.#connectMs = connectMs;
-    // Trying the next of several addresses after the usual 250 ms gives up on far servers too soon.
+    // If a server has several addresses, Node tries the next one after 250 ms by default: too soon for
+    // distant servers.
     const options = { keepAlive: true, timeout: idleSocketMs, autoSelectFamilyAttemptTimeout: 2000 };
     this.#agents = { open: new http.Agent(options), secure: new https.Agent({ ...options, ca }) };
   }
@@ -46,15 +47,15 @@ export class Upstream {
   /** Resolves when the head of the reply is there. */
   async send(request: UpstreamRequest): Promise<IncomingMessage> {
     const { hostname, isAfar } = request.destination;
-    // Only names are looked up.
+    // `lookUpAfar` checks only names: for an IP address there is no lookup.
     if (isAfar && isNear(hostname)) throw new UpstreamFault('client', new NearAddress(hostname).message);
     const isRepeatable = /^(GET|HEAD)$/.test(request.method) && !request.body;
     for (;;) {
       try {
         return await this.#sendOnce(request);
       } catch (error) {
-        // The server has closed a kept connection just now, which says nothing of the network. Each try
-        // uses one up, so that the last one is made over a new connection.
+        // The server has just closed an idle connection that was kept for reuse. Each try uses up one of
+        // those, so the last try opens a new connection.
         if (error instanceof StaleConnection && isRepeatable) continue;
         if (error instanceof UpstreamFault) this.#complain(error, request.destination.host);
         throw error;
@@ -65,7 +66,7 @@ export class Upstream {
   #sendOnce(request: UpstreamRequest): Promise<IncomingMessage> {
     const { destination, signal, body } = request;
     const headers: Record<string, string> = { ...request.headers, host: destination.host };
-    // Announced and not sent, a body would swallow the next request of this connection.
+    // With a length but no body, the server would take the next request on this connection for the body.
     if (!body) delete headers['content-length'];
     const options: RequestOptions = {
       method: request.method,
@@ -85,11 +86,11 @@ export class Upstream {
       signal.addEventListener('abort', abort, { once: true });
       outgoing.on('close', () => {
         signal.removeEventListener('abort', abort);
-        // A server that changes to another protocol unasked ends the request without a reply or an error.
+        // Has no effect after a reply or an error. Neither comes when a server switches protocols unasked.
         reject(new UpstreamFault('socket', 'the connection ended without a reply'));
       });
       outgoing.on('response', (reply) => {
-        // Whoever reads the reply hears of its errors; one that comes after that must not end the host.
+        // Whoever reads the reply handles its errors. One that comes after that must not end the host.
         reply.on('error', () => {});
         if (reply.statusCode === 101) outgoing.destroy();
         else resolve(reply);
@@ -129,7 +130,7 @@ export class Upstream {
     return () => isShakingHands;
   }
 
-  /** What the app or the host's end breaks off is no fault of the network, nor what the app may not ask for. */
+  /** Logs faults of the network, but no aborted requests and none that the app may not make. */
   #complain({ kind, message }: UpstreamFault, name: string): void {
     if (this.#isClosed || kind === 'aborted' || kind === 'client') return;
     this.#complaints.tell(kind, `Could not reach ${name} (${kind}): ${message}`);
@@ -176,7 +177,8 @@ function sendBody(body: Readable, outgoing: ClientRequest, onBytesTaken?: (taken
       outgoing.end(done);
     },
   });
-  // A server may answer or hang up before it has read everything: the page still has to get rid of the rest.
+  // The service may answer or hang up before it has read the whole body. The browser still has to send the
+  // rest somewhere.
   const letGo = () => {
     body.unpipe(counted);
     body.resume();

@@ -1,13 +1,16 @@
 /**
- * The web pages' cookies lie in the browser under names of their own: a browser keeps one jar for all
- * programs on localhost, and none of them may read, lose or be sent the others' cookies.
+ * Browsers share cookies between all programs on localhost. This prefix keeps those of the web pages apart
+ * from the others.
  */
 export const cookiePrefix = (port: string) => `tavlo${port}.`;
 
-/** A cookie as the service or a page sets it, as this browser is to keep it. Also runs inside the pages. */
+/**
+ * Changes a cookie that the service or a page sets for the host's origin. Also sent to the pages as text, so
+ * it may use nothing from outside itself.
+ */
 export function toBrowserCookie(cookie: string, prefix: string, isSecure: boolean): string {
   const [pair = '', ...attributes] = cookie.split(';').map((part) => part.trim());
-  // All lie at the root, where they can be found again to clear them.
+  // All cookies get the path "/": one can only be deleted by the path that it was set for.
   const kept = attributes.filter((one) => !/^(domain|path|secure|partitioned|samesite)(=|$)/i.test(one));
   const strictness = attributes.some((one) => /^samesite=strict$/i.test(one)) ? 'Strict' : 'Lax';
   const own = ['Path=/', `SameSite=${strictness}`, ...(isSecure ? ['Secure'] : [])];
@@ -24,6 +27,6 @@ export function readCookies(header: string | undefined, prefix: string): Map<str
   return cookies;
 }
 
-/** What removes all of them, those that no script sees included. */
+/** The headers that delete all these cookies, including those that scripts can't see. */
 export const clearingCookies = (header: string | undefined, prefix: string): string[] =>
   [...readCookies(header, prefix).keys()].map((name) => `${prefix}${name}=; Path=/; Max-Age=0`);

@@ -10,7 +10,7 @@ import { localPath, PageMapping, viewCookies } from './page-mapping.ts';
 import type { ServiceOrigins } from './service-origins.ts';
 import { type Upstream, UpstreamFault } from './upstream.ts';
 
-/** The service's web pages, under the paths that they have there, for a frame of the app. */
+/** Serves the service's web pages to a frame of the app, under the same paths as at the service. */
 export class WebPages {
   readonly #origins: ServiceOrigins;
   readonly #upstream: Upstream;
@@ -21,7 +21,10 @@ export class WebPages {
     this.#upstream = upstream;
   }
 
-  /** Opens a page by the service's address of it; this browser's further pages come from the same host. */
+  /**
+   * Redirects to a page, given by its address at the service. The browser's next pages then come from the
+   * same host of the service.
+   */
   open(here: URL, request: IncomingMessage, response: ServerResponse): void {
     const asked = new URL(request.url ?? '', here).searchParams;
     const url = URL.parse(asked.get('url') ?? '');
@@ -46,12 +49,13 @@ export class WebPages {
   }
 
   async serve(here: URL, request: IncomingMessage, response: ServerResponse): Promise<void> {
-    // The site's own worker would give the pages without the host's script.
+    // The site's own service worker would answer with pages that lack the host's script.
     if (request.headers['service-worker']) {
       response.writeHead(404).end();
       return;
     }
-    // Reading can change something too: the address that signs in takes a code, and the code says who it is.
+    // GET requests can change something too: one with a sign-in code signs the browser in to the account of
+    // that code.
     if (isForeignRequest(here, request, this.#sentOn)) {
       response.writeHead(403).end();
       return;
@@ -70,7 +74,7 @@ export class WebPages {
       this.#passOn(view, request, reply, response);
     } catch (error) {
       if (!(error instanceof UpstreamFault)) throw error;
-      // The app then tries the other host, or says so.
+      // The app then tries the service's other host, or reports the lost connection.
       loseConnection(request, response);
     }
   }
@@ -93,9 +97,11 @@ export class WebPages {
       }
       headers.location = address;
       this.#sentOn.add(address);
-      // The browser has to come by here each time.
+      // From its cache, the browser would follow this redirect without a new entry in `#sentOn`, and would be
+      // refused.
       headers['cache-control'] = 'no-store';
-      // The next request has to say that it comes from the app.
+      // A stricter policy would remove the referer, by which the next request shows that it comes from the
+      // app.
       delete headers['referrer-policy'];
     }
     const finish = (error: unknown) => {
@@ -104,7 +110,8 @@ export class WebPages {
     const kind = isPage ? documentKind(request, reply) : undefined;
     const unpack = unpackers[reply.headers['content-encoding'] ?? ''];
     if (!kind || !unpack) {
-      // What the service says of a file's scripts does not come along.
+      // The service's own policy isn't passed on. Without one, scripts in a file such as an SVG picture would
+      // run.
       if (isPage) headers['content-security-policy'] = "script-src 'none'";
       sendHead(response, statusFor(request, reply), headers);
       pipeline(reply, response, finish);
@@ -123,7 +130,10 @@ export class WebPages {
     pipeline(reply, unpack(), withScript, packers[encoding](), response, finish);
   }
 
-  /** A redirect out of the service: the frame shows nothing foreign, and the app opens it elsewhere. */
+  /**
+   * Answers a redirect out of the service with an empty page, whose script asks the app to open the address
+   * elsewhere.
+   */
   #leave(view: PageMapping, location: string, headers: OutgoingHttpHeaders, response: ServerResponse): void {
     const script = headScript({ ...this.#settings(view, 200), leadsTo: location });
     const { 'set-cookie': cookies = [] } = headers;
@@ -155,20 +165,27 @@ export class WebPages {
   }
 }
 
-/** After these a browser sends a form once more by itself, a payment too: it gets a plain refusal. */
+/**
+ * After a status of 408 or 421 browsers send a form again by themselves, even a payment: 400 prevents that.
+ */
 const statusFor = (request: IncomingMessage, { statusCode = 502 }: IncomingMessage): number =>
   !isReading(request) && (statusCode === 408 || statusCode === 421) ? 400 : statusCode;
 
-/** A browser says what it wants the reply for; over plain http from another machine it does not. */
+/**
+ * Browsers name the purpose of a request in `sec-fetch-dest`, but not over plain http from another machine.
+ */
 function isPageRequest(headers: IncomingHttpHeaders): boolean {
   const purpose = headers['sec-fetch-dest'];
   return purpose ? /^(document|i?frame)$/.test(String(purpose)) : /^text\/html/.test(headers.accept ?? '');
 }
 
-/** What the browser makes of the reply: a page, or the bare file itself; nothing when it shows neither. */
+/**
+ * Whether the browser will show the reply as a page, or as a bare file; `undefined` when it shows neither.
+ */
 function documentKind({ headers }: IncomingMessage, reply: IncomingMessage): 'page' | 'file' | undefined {
   if (/^(204|205|3..)$/.test(String(reply.statusCode))) return undefined;
-  // What has no type may be a page too, and an empty one is the service's way to say no.
+  // A reply without a type may be a page too. The service refuses with empty ones: the script in them tells
+  // the app the status.
   if (/^(text\/html|$)/i.test(reply.headers['content-type'] ?? '')) return 'page';
   return headers['sec-fetch-dest'] === 'iframe' && isBareFile(reply.headers) ? 'file' : undefined;
 }

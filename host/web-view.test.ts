@@ -51,7 +51,10 @@ const browsers: readonly (readonly [string, readonly string[]])[] = [
   ['a browser without the Navigation API too', ['CloseWatcher', 'navigation']],
 ];
 
-/** The app with a web view on the service's pages; `open` loads one, and leaves its events alone to be read. */
+/**
+ * The app with a web view on the service's pages. `open` loads a page; `events` then gives only what happened
+ * since.
+ */
 async function startWithPages(pages: Pages, lacking: readonly string[] = []) {
   const clientFolder = makeClient({
     'index.html':
@@ -232,7 +235,7 @@ test('a page talks to the app, and has its files and the scripts of the shell fr
   await frame.evaluate(`window.changes = 0; addEventListener('tavlo-data-mode', () => window.changes++)`);
   for (const script of [{ name: 'shim' }, { name: 'shim' }, { name: 'lowData', enabled: true }])
     await run(script);
-  // Signing out takes the cookies, and leaves the page's storage.
+  // Signing out deletes the cookies, but not the page's storage.
   await page.evaluate(() => fetch('/client/web/clear-cookies', { method: 'POST' }));
   await run({ name: 'lowData', enabled: true });
   await run({ name: 'click', selector: '#bell' });
@@ -354,7 +357,7 @@ test('a script of the service cannot reach what the app keeps, nor run in the ap
   });
   expect(await found).toEqual([undefined, [], 'SecurityError', 'SecurityError']);
 
-  // Should a text of another user ever pass for markup in the app, it brings no script along.
+  // Even if the app ever showed another user's text as HTML, no script in it may run.
   const addresses = [
     '/client/relay/www.tavlo.test/evil.js',
     `http://localhost:${host.port + 1}/evil.js`,
@@ -472,7 +475,7 @@ test.each(browsers)('in %s failures are told apart, and the history stays usable
     await until(page, 'finished');
     seen.push(...(await events()));
   }
-  // A page that is at hand may come before the one in front of it has said that it leaves.
+  // A page from the browser's cache may start before "leaving" arrives from the one before.
   expect(seen.filter((event) => !event.startsWith('leaving'))).toEqual([
     ...[`started ${own}/picture`, `finished ${own}/picture`],
     ...[`started ${own}/busy`, `failed ${own}/busy 503`, `finished ${own}/busy`],
@@ -546,7 +549,7 @@ test.each(browsers)(
       return [position, seen.findLast((event) => event.startsWith('finished'))];
     };
     const moveOn = async (frame: Frame) => {
-      // With a tap the app may add a step of its own.
+      // After a tap the app may add a spare entry to the browser's history.
       await frame.click('html');
       await frame.evaluate(`part.click(); history.pushState(0, '', '#b')`);
       await frame.click('html');
@@ -566,7 +569,7 @@ test.each(browsers)(
   async (_, lacking) => {
     const { page, events, open } = await startWithPages({ '/first': 'first', '/next': 'next' }, lacking);
     await page.click('html');
-    // The app adds its own steps with the taps.
+    // After each tap the app may add a spare entry to the browser's history.
     await page.evaluate('document.body.click(); document.body.click()');
     await page.reload();
     await page.waitForFunction('window.app');
@@ -593,7 +596,7 @@ test('a page that comes after another one was asked for does not pass for that o
   const { page, events, load } = await startWithPages({ '/first': 'first', '/next': 'next' });
   await page.evaluate(() => {
     const { app } = window as unknown as { app: TestApp };
-    // The first page is there and says so; the app asks for the next one just before it hears of that.
+    // The app loads the next page just before it hears that the first one has started.
     app.beforeMessage = () => {
       app.beforeMessage = undefined;
       app.view.load(new URL('https://www.tavlo.test/next'));

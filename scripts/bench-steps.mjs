@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs';
 
 /**
- * The tasks of the page's process during an action, with their processor time: how busy the machine is plays a small
- * part, and waiting for it none. Without the commands of this measurement.
+ * The tasks of the page's process during an action, with the processor time that each took: unlike elapsed
+ * time, it hardly depends on what else this machine does. Commands of this measurement are left out.
  */
 async function traceTasks(page, action) {
   const browser = page.context().browser();
@@ -11,7 +11,7 @@ async function traceTasks(page, action) {
   const { traceEvents: events } = JSON.parse((await browser.stopTracing()).toString());
   const threadOf = ({ pid, tid }) => `${pid}/${tid}`;
   const pages = events.filter(({ name, args }) => name === 'thread_name' && args.name === 'CrRendererMain');
-  // They reach the page in tasks of their own.
+  // The measurement's own commands, such as `evaluate`, run as tasks of the page too.
   const commands = events.filter((event) => JSON.stringify(event.args).includes('blink.mojom.DevTools'));
   const isCommand = (task) =>
     commands.some(
@@ -31,18 +31,18 @@ async function traceTasks(page, action) {
 
 const slowPhone = 4;
 
-/** What is seen of that name: the pages below the front one stay in the document. */
+/** The visible elements with this test id: pages below the front one stay in the document. */
 export const seenOn = (page, testId) => page.getByTestId(testId).filter({ visible: true });
 
-/** The longest that the page's own thread is kept by one task, in milliseconds of a processor four times as slow. */
+/** The longest task of the page's main thread, in milliseconds on a processor four times as slow. */
 export async function longestStep(page, action) {
   const tasks = await traceTasks(page, action);
   return Math.max(...tasks.filter(({ isOnPage }) => isOnPage).map(({ ms }) => ms)) * slowPhone;
 }
 
 /**
- * What the page and its workers have to do until an action has ended, in milliseconds of such a processor; without
- * the frames that show how it waits.
+ * The processor time of the page and its workers until an action ends, in milliseconds on a processor four
+ * times as slow. Frames that are drawn meanwhile don't count.
  */
 export async function processorTime(page, action) {
   const tasks = (await traceTasks(page, action)).filter(({ isFrame }) => !isFrame);
@@ -50,7 +50,7 @@ export async function processorTime(page, action) {
 }
 
 /**
- * What all processes of the browser hold together, or those of one kind, in megabytes, looked at ten times a
+ * Follows the memory of all processes of the browser, or of those of one kind, in megabytes, ten times a
  * second.
  */
 export async function watchMemory(page, kind) {
@@ -66,7 +66,9 @@ export async function watchMemory(page, kind) {
     now = await look().catch(() => now);
     most = Math.max(most, now);
   }, 100);
-  /** Without the drawn pictures that a phone takes back when others need the room. */
+  /**
+   * The memory in use now, without garbage and decoded pictures, which a phone frees when memory runs short.
+   */
   const held = async () => {
     const own = await page.context().newCDPSession(page);
     await own.send('HeapProfiler.collectGarbage');
@@ -78,7 +80,7 @@ export async function watchMemory(page, kind) {
   return { held, most: () => most, stop: () => clearInterval(timer) };
 }
 
-/** Of one process, in kilobytes; its share of what several use counts. */
+/** The memory of one process in kilobytes. Of memory that several processes share it counts its part. */
 function sizeOf(process) {
   try {
     return Number(/^Pss:\s+(\d+)/m.exec(readFileSync(`/proc/${process}/smaps_rollup`, 'utf8'))?.[1] ?? 0);
@@ -87,7 +89,7 @@ function sizeOf(process) {
   }
 }
 
-/** Down the list that holds this, until it brings nothing new. */
+/** Scrolls down the list that holds `content`, until nothing new loads. */
 export async function scrollToEnd(page, content) {
   const session = await page.context().newCDPSession(page);
   const stroke = { x: 200, y: 600, yDistance: -6000, speed: 5000, gestureSourceType: 'mouse' };
@@ -101,7 +103,7 @@ export async function scrollToEnd(page, content) {
   }
 }
 
-/** From now on the page keeps the time of its longest step in `longestStep`. */
+/** From now on `window.longestStep` holds the duration of the page's longest task. */
 export const followSteps = (page) =>
   page.evaluate(() => {
     window.longestStep = 0;

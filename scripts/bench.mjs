@@ -33,15 +33,16 @@ const { demoAccount } = await vite.ssrLoadModule('/service/accounts/samples.ts')
 const { appVersion } = await vite.ssrLoadModule('/src/net/app-version.ts');
 const dataFolder = mkdtempSync(join(tmpdir(), 'tavlo-bench-'));
 const switches = { guest_browse: false, large_ledger: true, large_gallery: true, similar_pictures: false };
-/** Nothing new, until a measurement says otherwise. */
+/** The newest release that the service offers: this version, until a measurement changes it. */
 const release = { version: appVersion };
 const service = createService({ dataFolder, switches, release, log: () => {} });
 const host = await startHost({ port: 0, clientFolder, service, testRun: true });
 const phones = [];
 
 /**
- * A phone of its own at the app's start address, its processor slowed that many times. Only one that follows requests
- * tells of them, or lets them be answered here; `answers` does so from the first one on, by address.
+ * Opens the app in a browser of its own, with its processor slowed down `slowdown` times. Requests can be
+ * seen and answered here only with `followsRequests`; `answers` has such answers by address, from the start
+ * on.
  */
 async function openPage({ slowdown = 4, followsRequests, answers = {}, args, userAgent, permissions } = {}) {
   // In a private window the browser would keep no compiled code from one visit to the next.
@@ -58,7 +59,7 @@ async function openPage({ slowdown = 4, followsRequests, answers = {}, args, use
     timezoneId: 'Asia/Shanghai',
   });
   phones.push(context);
-  // Photos come from the system's picker, but where a measurement hands in a folder.
+  // Photos come from the system's file picker, unless a measurement provides a folder.
   await context.addInitScript(() => Object.assign(window, { showDirectoryPicker: undefined }));
   const page = await context.newPage();
   const session = await context.newCDPSession(page);
@@ -70,15 +71,15 @@ async function openPage({ slowdown = 4, followsRequests, answers = {}, args, use
 }
 
 /**
- * For its developer tools the browser writes each picture that goes out of use down as text, in one long step. No
- * phone does that.
+ * Stops the reports of requests to Playwright. For them the browser turns each picture that it drops into
+ * text, in one long task that no phone has.
  */
 async function forgetRequests(page) {
   const { delegate } = page._connection.toImpl(page);
   await delegate._mainFrameSession._client.send('Network.disable');
 }
 
-/** The same, signed in: unless named, with the account whose year holds 2,000 entries. */
+/** Opens the app and signs in, by default to the account with 2,000 entries in its year. */
 async function openSignedIn({ account = demoAccount.account, ...options } = {}) {
   const page = await openPage(options);
   await page.getByTestId('firstrun-accept').click();

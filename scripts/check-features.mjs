@@ -1,10 +1,10 @@
-// Names what the folders given, or all, use though a browser lacks it in which the app promises to run.
+// Lists what the given folders, or all, use although one of the promised browsers lacks it.
 import { readdirSync, readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { API } from 'typescript/sync';
 import { known, namesakes, whoLacks, whoLacksAll } from './missing-features.mjs';
 
-/** The app is as good without them, or has another way there. */
+/** Where a browser lacks these, the app works as well without them, or in another way. */
 const dispensable = new Set([
   'beforeunload',
   'contextmenu',
@@ -24,12 +24,12 @@ const dispensable = new Set([
   'text-wrap',
 ]);
 
-/** These files ask first whether the browser has them. */
+/** These files check first whether the browser has these features. */
 const askedFor = {
   'host/page-script.ts': ['navigate', 'currententrychange', 'CloseWatcher'],
   'src/images/pixels/decode-pixels.ts': ['ImageDecoder'],
   'src/platform/cache-folder.ts': ['createWritable'],
-  // For Android alone.
+  // This file is used on Android alone.
   'src/platform/package-files.ts': ['createWritable'],
   'src/platform/idle-time.ts': ['requestIdleCallback', 'cancelIdleCallback'],
   'src/ui/pages/near-screen.ts': [
@@ -45,15 +45,15 @@ const root = fileURLToPath(new URL('..', import.meta.url));
 
 const mayBeMissing = (name) => namesakes.get(name)?.some((feature) => whoLacks(feature).length > 0);
 
-/** Who lacks what a name stands for; `before` is the object that it is asked of. */
+/** The browsers that lack the feature of this name; `before` is the name in front of its dot. */
 function whoLacksNamed(name, symbol, before) {
   const { declarations = [] } = symbol ?? {};
   const isBrowsers = declarations.length > 0 && declarations.every(({ path }) => path.includes('/lib.dom.'));
   if (!isBrowsers || symbol.name !== name) return [];
-  // Objects such as `URL` have their functions in a type without a name.
+  // The static functions of objects such as `URL` belong to a type without a name.
   const type = symbol.getParent()?.name;
   const owner = known.api[type === '__type' ? before : type];
-  // Nobody has anything of a kind that is missing, but from what is found already.
+  // Where a browser lacks the whole interface, the code that gets such an object is reported instead.
   if (whoLacks(owner).length > 0) return [];
   const own = owner?.[name] ?? owner?.[`${name}_static`];
   return own ? whoLacks(own) : whoLacksAll(namesakes.get(name));
@@ -68,7 +68,7 @@ function* missingInScript(checker, file, text) {
   }
   const names = [...text.matchAll(/(?<=(\w*)\??\.|\b)[a-z]\w*/gi)].filter(({ 0: name, index }) => {
     const after = text.slice(index + name.length, index + name.length + 2);
-    // A mere type is not asked for when the app runs.
+    // A name that is only a type doesn't exist any more when the app runs.
     const isType =
       known.api[name] && after[0] !== '.' && !/(new|instanceof|typeof) $/.test(text.slice(0, index));
     return mayBeMissing(name) && !isType && after !== '?.';
@@ -84,7 +84,7 @@ function* missingInScript(checker, file, text) {
 function* missingInStyle(text) {
   for (const { 1: name, index } of text.matchAll(/(@[a-z-]+)/g))
     yield [index, name, whoLacks(known.css['at-rules'][name.slice(1)])];
-  // The build writes those that need a prefix in both ways.
+  // Having a property with a prefix is enough: the build writes both forms.
   for (const { 1: name, 2: value, index } of text.matchAll(/(?<=[{;]\s*)([a-z][a-z-]*):\s*([^;{}]+);/g)) {
     const property = known.css.properties[name];
     yield [index, name, whoLacks(property, { orPrefixed: true })];
@@ -113,7 +113,7 @@ const api = new API({ cwd: root });
 const openProjects = [`${root}tsconfig.json`, `${root}tsconfig.node.json`];
 for (const project of api.createSnapshot({ openProjects }).getProjects()) {
   const isApp = project.configFileName.endsWith('/tsconfig.json');
-  // Of the host's code some runs in the pages that it passes on.
+  // Some of the host's code runs in browsers too: the host puts it into the service's pages.
   const inBrowsers = isApp
     ? /^src\/(?!.*(\.test\.|\/test-))/
     : /^host\/(page-(links|script)|shell-scripts)\.ts/;

@@ -15,14 +15,14 @@ const folders = named.filter((folder) => folder !== '.');
 installPackages();
 installTools();
 
-/** Each with the lines that give its reason. */
+/** The type errors, each with the lines that explain it. */
 function findTypeErrors() {
   const errors = ['tsconfig.json', 'tsconfig.node.json'].flatMap((project) => {
     const types = spawnSync(tool('tsc'), ['-p', project, '--pretty', 'false'], { encoding: 'utf8' });
     const found = types.stdout.trimEnd().split(/\n(?=\S)/);
     return types.status === 0 ? [] : found[0] ? found : [types.stderr];
   });
-  // Some files belong to both.
+  // Some files belong to both projects, and have their errors twice.
   return [...new Set(errors)];
 }
 
@@ -37,7 +37,8 @@ const typeErrors = findTypeErrors();
 const ownErrors = typeErrors.filter((error) => !isElsewhere(error));
 for (const error of ownErrors) console.log(error);
 const isEverywhere = run(process.execPath, [`${import.meta.dirname}/check-features.mjs`, ...folders]) === 0;
-// Who waits for a few tests wants to hear soon what they miss.
+// Whoever checks single folders is waiting for the result: a test there gives up after waiting ten seconds
+// for something.
 const env = { ...process.env, ...(folders.length > 0 && { TAVLO_TEST_WAIT: '10000' }) };
 const isTested = run(tool('vitest'), ['run', ...folders], { env }) === 0;
 

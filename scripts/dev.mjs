@@ -23,16 +23,16 @@ let isBroken = false;
 const renewHost = {
   name: 'renew-host',
   enforce: 'post',
-  // Vite does this again when its settings have changed.
+  // Vite calls this again after a change of its own settings.
   configureServer({ environments, watcher }) {
     sources = environments.ssr;
     watcher.add([`${root}host`, `${root}service`]);
     if (host) renew();
   },
-  // The page hears of the change when this has ended, and finds the new host.
+  // Vite tells the page of a change only after this has ended: by then the new host answers.
   async hotUpdate({ modules }) {
     if (this.environment !== sources) return;
-    // A deleted file would live on.
+    // Otherwise Vite would keep the module of a deleted file.
     for (const module of modules) sources.moduleGraph.invalidateModule(module);
     if (modules.length > 0 || isBroken) await renew();
   },
@@ -59,7 +59,9 @@ const clientFiles = {
   },
 };
 
-/** Loads the host's code, with nothing left of what ran before, and gives what starts it. */
+/**
+ * Loads the host's code anew, without any module of the running host, and gives the function that starts it.
+ */
 async function loadHost() {
   const runner = new ModuleRunner({
     transport: { invoke: (request) => sources.hot.handleInvoke(request) },
@@ -68,12 +70,16 @@ async function loadHost() {
     sourcemapInterceptor: false,
   });
   const { startFromSettings } = await runner.import(`${root}host/main.ts`);
-  // The host asks for it when it starts, and then it is too late for mistakes.
+  // The host itself imports the service only when it starts. Errors in it have to show before the old host is
+  // closed.
   if (!process.env.TAVLO_SERVICE) await runner.import(`${root}service/main.ts`);
   return () => startFromSettings(clientFiles);
 }
 
-/** Until the newest code runs. What doesn't load leaves the old host as it is: both need the same port and data. */
+/**
+ * Restarts the host until the newest code runs. The old host is closed only after the new code has loaded:
+ * both need the same port and data.
+ */
 function renew() {
   isOutdated = true;
   renewal ??= (async () => {

@@ -31,7 +31,7 @@ const tools = [
   { name: 'fonts-noto-cjk', isThere: hasChineseFont, isOptional: true },
 ];
 
-/** A browser, its Chinese letters and ffmpeg, from the system's package manager where it may. */
+/** Installs a browser, a Chinese font and ffmpeg with apt, where this is possible. */
 export function installTools() {
   const missing = tools.filter(({ isThere }) => !isThere());
   if (missing.length === 0) return;
@@ -48,10 +48,10 @@ export function installTools() {
       return false;
     }
   };
-  // One by one: what this system doesn't have must not keep the others away.
+  // One by one: a package that this system doesn't know must not prevent the others.
   if (apt('update')) {
     for (const { name, isThere } of missing) {
-      // What came before may do as well.
+      // A package that was just installed may serve this purpose too.
       if (isThere()) continue;
       console.log(`Installing ${name} …`);
       apt('install', '-y', '--no-install-recommends', name);

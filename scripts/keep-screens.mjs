@@ -2,8 +2,8 @@ import { readFileSync } from 'node:fs';
 import prefresh from '@prefresh/vite';
 
 /**
- * Whether the open page can go on with a changed file. What else than views it exports is in use elsewhere, with all
- * that it holds: only a new start brings that up to date.
+ * Whether the open page can take over a changed file without a reload. If the file exports more than views,
+ * other modules still use the old exports and their state.
  */
 const canTakeOver = ({ file, importers }) => {
   if (file.endsWith('.module.css')) return [...importers].every(canTakeOver);
@@ -11,7 +11,10 @@ const canTakeOver = ({ file, importers }) => {
   return !/^export (async )?(const|function|class) [a-z]/m.test(readFileSync(file, 'utf8'));
 };
 
-/** Effects go on as they are: undone and done again, they would close the state of a screen that is still open. */
+/**
+ * Keeps effects running when a view is replaced: to end and start them again would close the state of a
+ * screen that is still open.
+ */
 const keepEffects = {
   name: 'keep-effects',
   transform: {
@@ -29,7 +32,8 @@ const reloadForOthers = {
   name: 'reload-for-others',
   enforce: 'post',
   config: () => ({ optimizeDeps: { rolldownOptions: { plugins: [keepEffects] } } }),
-  // Vite comes here for the page first, then for the host's code: after that the host is there for a new start.
+  // Vite calls this first for the page, then for the host's code. By the second call the new host runs, and
+  // the page may reload.
   hotUpdate({ type, file, modules, server }) {
     const page = server.environments.client;
     if (this.environment !== page) {

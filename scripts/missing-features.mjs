@@ -1,7 +1,7 @@
 import { createRequire } from 'node:module';
 import { promisedBrowsers } from './promised-browsers.mjs';
 
-/** What which browser has, from which version on. */
+/** Which browser has which feature, and since which version. */
 export const known = createRequire(import.meta.url)('@mdn/browser-compat-data');
 
 const phones = { chrome: 'chrome_android', safari: 'safari_ios', firefox: 'firefox_android' };
@@ -11,7 +11,7 @@ const numberOf = (version) => {
   return major * 1000 + minor;
 };
 
-/** Those of the promised browsers that lack a feature. Faults in what is there are for tests to find. */
+/** The promised browsers that lack a feature. Those that have it with faults don't count: tests find them. */
 export function whoLacks(feature, { orPrefixed = false } = {}) {
   const isThere = (support, version) =>
     typeof support.version_added === 'string' &&
@@ -27,7 +27,10 @@ export function whoLacks(feature, { orPrefixed = false } = {}) {
     .map(([name, version]) => `${name} ${version}`);
 }
 
-/** Some interfaces share a feature that is listed with each of them: it is missing where all of them lack it. */
+/**
+ * A feature may be listed with several interfaces: it counts as missing only if some browser lacks it in each
+ * of them.
+ */
 export function whoLacksAll(features = []) {
   const lacks = features.map((feature) => whoLacks(feature));
   return lacks.every((browsers) => browsers.length > 0) ? (lacks[0] ?? []) : [];

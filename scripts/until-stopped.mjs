@@ -1,4 +1,7 @@
-/** Keeps what `start` gives running until the person stops it; a failed start says why, without a trace. */
+/**
+ * Keeps what `start` gives running until the person stops it. A failed start prints its reason, without a
+ * stack trace.
+ */
 export async function runUntilStopped(start) {
   let host;
   try {
@@ -9,7 +12,8 @@ export async function runUntilStopped(start) {
   }
   let isClosing = false;
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
-    // With Ctrl+C it comes twice, from the terminal and from npm: the second one would end the host at once.
+    // Ctrl+C sends the signal twice, from the terminal and from npm. The second one must not end the host
+    // before it has closed.
     process.on(signal, async () => {
       if (isClosing) return;
       isClosing = true;

@@ -27,7 +27,8 @@ export const createImages: CreateArea = (context) => {
       openGet('/images/storage/:id/:size', async ({ params: { id = '', size = '' }, userId }) => {
         const drawn = await pictures.draw(id, size, userId);
         if (!drawn) throw notFound('图片不存在。');
-        // The next user of the same phone must not find it there.
+        // Only the owner gets the original of a picture with a watermark: it must not stay in the cache for
+        // the phone's next user.
         const isForOwner = size === 'original' && pictures.workWith(id)?.picture.mark;
         return reply(drawn, isForOwner ? 'private' : forAll);
       }),

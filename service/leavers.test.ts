@@ -40,7 +40,7 @@ test('whoever leaves for good leaves nothing in any area, nor in the lists of ot
   await own('POST', '/api/user/1001/follow', {});
   await own('POST', `${path}/members`, { user_id: 1001 });
   const { share } = await own('POST', `${path}/plan/share`, { days: 7 });
-  // What others have of them, and whatever else an account fills.
+  // What other users see of the account, and all else that an account can store.
   await own('POST', '/api/image/202609180009/like', {});
   await own('POST', '/api/app/v1/card-stats/hit', { u: 'linxia', e: 'view' });
   await own('POST', '/api/creator/blocks', { block_type: 'text', config: { text: '我的卡片' } });
@@ -77,7 +77,7 @@ test('whoever leaves for good leaves nothing in any area, nor in the lists of ot
   );
   expect((await service.call('GET', new URL(String((feed as Json).url)).pathname)).status).toBe(404);
   expect((await service.call('GET', String((share as Json).url))).status).toBe(404);
-  // Whoever follows a link that they have printed comes to nobody else.
+  // Nobody else can take the old handles: a printed link must not lead to another person.
   const { access_token: token } = await service.signIn();
   for (const handle of [former.toUpperCase(), 'xingye2026']) {
     const taken = await service.call('PUT', '/api/user/handle', { token, body: { handle } });

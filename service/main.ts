@@ -24,7 +24,7 @@ export interface ServiceOptions {
   /** Where its data file and uploaded files lie. */
   readonly dataFolder: string;
   readonly now?: () => Date;
-  /** Start-up switches that differ from those the areas name. */
+  /** Start-up switches that override those of the areas. */
   readonly switches?: Readonly<Record<string, unknown>>;
   readonly faults?: Fault[];
   /** May be changed while the service runs. */
@@ -71,7 +71,8 @@ export function createService(options: ServiceOptions): LocalService {
 
   const carryOut = async (request: IncomingMessage, folder: string): Promise<RawReply> => {
     const content = await readContent(running, request, folder);
-    // What a lost store holds is in the memory of its areas too: all of them begin anew.
+    // After a failed save, the memory of the store and of all areas holds changes that aren't on the disk:
+    // read the file again.
     if (running.store.isLost) running = open();
     const { store } = running;
     const reply = await answer(running, request, content).catch((error: unknown) => refusal(error, log));
@@ -84,7 +85,8 @@ export function createService(options: ServiceOptions): LocalService {
     if (applyFault(faults, request, response)) return;
     const folder = join(running.store.incoming, randomUUID());
     const reply = await carryOut(request, folder).catch((error: unknown) => refusal(error, log));
-    // What stays there goes at the next start. The answer must not be lost for it.
+    // If the folder can't be deleted now, the next start deletes it. The reply must not be lost because of
+    // that.
     await rm(folder, { recursive: true, force: true }).catch(() => {});
     await send(response, reply);
   };
@@ -104,13 +106,13 @@ async function send(response: ServerResponse, { status, headers, body }: RawRepl
   if (typeof body === 'string' || body instanceof Uint8Array) {
     response.statusCode = status;
     for (const [name, value] of Object.entries(headers)) response.setHeader(name, value);
-    // With the head still unsent it also says how long the body is.
+    // Without `writeHead` before it, `end` also sets the content length.
     response.end(body);
     return;
   }
   response.writeHead(status, { ...headers, 'content-length': body.size });
   await pipeline(createReadStream(body.path, body.piece), response).catch((error: NodeJS.ErrnoException) => {
-    // Whoever leaves in the middle of a file has seen enough.
+    // The browser may break off a download: that is no failure.
     if (error.code !== 'ERR_STREAM_PREMATURE_CLOSE') throw error;
   });
 }
@@ -121,10 +123,13 @@ const headersOf = (request: IncomingMessage): Call['headers'] =>
 const callerOf = ({ areas }: Running, headers: Call['headers']): Caller | undefined =>
   areas.find((area) => area.authenticate)?.authenticate?.(headers);
 
-/** Without an account nobody sends more than a form, or one picture to the storage. */
+/** Without an account, a request may hold at most a form or one picture. */
 const strangersLimits: BodyLimits = { text: 1024 * 1024, files: mostPictureBytes };
 
-/** Strangers can't fill the memory or the disk. Who has only to renew a session hears so, whatever was sent. */
+/**
+ * Limits what callers without an account can send, so that they don't fill the memory or the disk. If a
+ * request is too large only because its session has expired, the caller hears of the session instead.
+ */
 async function readContent(running: Running, request: IncomingMessage, folder: string): Promise<Body> {
   const findCaller = async () => callerOf(running, headersOf(request));
   if (await findCaller().catch(() => undefined)) return readBody(request, folder);
@@ -159,7 +164,7 @@ async function answer(running: Running, request: IncomingMessage, { body, files 
   return result instanceof RawReply ? result : json(200, { ok: true, ...result });
 }
 
-/** What has come about by time alone counts for all areas before a request does. */
+/** Before each request, applies what has changed by time alone, such as accounts whose deletion is due. */
 function catchUp({ areas, store }: Running): void {
   for (const area of areas) area.catchUp?.();
   const hasLeft = areas.find((area) => area.takeLeavers)?.takeLeavers?.();
@@ -172,7 +177,7 @@ function catchUp({ areas, store }: Running): void {
 
 function findRoute(made: readonly Area[], method: string, path: string) {
   const routes = made.flatMap((area) => area.routes);
-  // A path of its own goes before one that takes any name in its place.
+  // An exact path goes before one with a parameter in its place.
   const own = routes.find((route) => route.method === method && route.path === path);
   if (own) return { route: own, params: {} };
   for (const route of routes) {

@@ -6,7 +6,7 @@ export interface MiniApp {
   readonly path: string;
   readonly icon: readonly string[];
   readonly subs?: readonly string[];
-  /** What it is good for: with it the home page offers it. */
+  /** Its headline on the home page, which offers only mini apps with one. */
   readonly title?: string;
   readonly memberOnly?: boolean;
 }

@@ -49,7 +49,8 @@ function change(layout: Layout, body: Json, isMember: boolean): void {
     if (slots.length !== 3) throw badRequest('导航栏需要三个不同的入口。');
     const held = layout.slots ?? defaultSlots;
     const added = slots.filter((key) => !held.includes(key));
-    // What a former member has there may stay while the other places change.
+    // An entry for members that is in the bar already may stay after the membership, while the other places
+    // change.
     if (!isMember && miniApps.some((app) => app.memberOnly && added.includes(app.key))) {
       throw new Refusal(403, 'membership_required', '这个入口是高级会员功能。');
     }

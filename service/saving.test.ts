@@ -11,9 +11,9 @@ import { formWith, takePhoto } from './uploads/test-uploads.ts';
 const disk = vi.hoisted(() => ({
   isFull: false,
   writings: 0,
-  /** What has been flushed, in that order. */
+  /** The names of files and folders that were flushed to the disk, in this order. */
   flushed: [] as string[],
-  /** What can't be flushed, and the reason. */
+  /** The name of one that can't be flushed, and the error code. */
   refused: ['', ''],
 }));
 vi.mock('node:fs/promises', async (original) => {
@@ -107,7 +107,8 @@ test('an answer waits for the disk: the photo first, then the data that name it'
   expect(await addPhoto()).toBe(200);
   expect(disk.flushed).toEqual([expect.stringMatching(/\.jpg$/), 'files', 'service.json.new', folder]);
 
-  // Where no folder can be flushed at all, and where the data stand in their file already.
+  // Two failures that don't matter: on some systems no folder can be flushed, and the data file is complete
+  // before its folder is flushed.
   for (const refused of [
     ['files', 'EPERM'],
     [folder, 'EIO'],
@@ -156,7 +157,7 @@ test('a file that cannot be removed fails neither the save nor the next start', 
   const { json } = await service.call('POST', path, { token, body: formWith('image', await takePhoto()) });
   const files = join(service.dataFolder, 'files');
   const photo = join(files, readdirSync(files)[0] ?? '');
-  // What is a folder is not removed as a file.
+  // A folder in place of the photo can't be removed as a file.
   rmSync(photo);
   mkdirSync(photo);
   const { url } = json.image as { url: string };

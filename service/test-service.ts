@@ -77,7 +77,7 @@ export async function startService(options: Partial<ServiceOptions> = {}) {
       const { json } = await call('POST', '/api/app/v1/auth/login', { body });
       return json as Json & { access_token: string; refresh_token: string };
     },
-    /** The digits of the last code that went out. */
+    /** The last verification code that the service has sent. */
     lastCode: () =>
       /验证码 (\d{6})/.exec(messages.findLast((line) => line.includes('验证码 ')) ?? '')?.[1] ?? '',
     close: async ({ keepData = false } = {}) => {

@@ -54,9 +54,9 @@ export interface AppScope {
   readonly account: ReadonlySignal<AccountSummary | undefined>;
   readonly isGuest: ReadonlySignal<boolean>;
   readonly lowDataMode: ReadonlySignal<boolean>;
-  /** For this phone, whoever signs in. */
+  /** Applies to this phone, whoever signs in. */
   setLowDataMode(isOn: boolean): Promise<void>;
-  /** The pictures that this phone keeps. */
+  /** Loads pictures, and keeps them on this phone. */
   readonly images: Pick<ImageLoader, 'cacheSizeBytes' | 'clearAll' | 'load' | 'retain' | 'release'>;
   /** Rises at each sign-in and each end of a session: what belongs to an older one is dropped. */
   readonly session: ReadonlySignal<number>;
@@ -91,7 +91,6 @@ export interface AppScope {
   browseAsGuest(): void;
   /** The service ended the session: back to the sign-in page, with its message. */
   endSessionWithMessage(message: string): Promise<void>;
-  /** The user signs out. */
   logout(): Promise<void>;
 
   refreshAccount(force?: boolean): Promise<void>;

@@ -40,8 +40,8 @@ connectImages({
 
 // Looks first for a link that has opened the app: it decides what shows.
 const started = controller.listenForIncomingLinks().finally(() => controller.start());
-// Until `ready`, index.html shows the splash. The code of the last screen may fail to load while the start
-// leads elsewhere, such as to the offline page: then that counts.
+// index.html shows the splash until `ready`: when the code has loaded for the screen of the last visit, or
+// for the one that the start leads to, such as the offline page.
 const { stage: lastStage } = controller.lastVisit;
 const found = started.then(() => preloadScreen(controller.stage.peek()));
 const ready = Promise.race(lastStage ? [preloadScreen(lastStage), found] : [found]);
@@ -72,7 +72,8 @@ function beginAnew(): Promise<void> {
   return api.tokens.betweenRefreshes(async () => {
     if (isScreenThere(controller.stage.peek())) return;
     location.reload();
-    // No screen shows only to go again: the splash stays until the newer app has come.
+    // The first screen may still be drawn before the reload: the splash covers it, as it would show only for
+    // a moment.
     void drawn.then(() => render(<BrandSplash />, place));
     // Never resolves: the reload ends this page.
     await new Promise(() => {});

@@ -1,4 +1,4 @@
-/** For tests that try many ways: the same numbers from 0 to 1 for the same start. */
+/** Random numbers from 0 to 1 for tests: the same ones each time for the same `start`. */
 export function dice(start: number): () => number {
   let state = start * 7919;
   const next = () => {

@@ -20,7 +20,7 @@ import type { JsonObject } from './values/json.ts';
 
 vi.mock('./ui/layers/messages.tsx', () => ({ showSnackMessage: () => {} }));
 
-/** What the user is asked, and says. */
+/** The questions that the user was asked, and the answers to them. */
 const user = vi.hoisted(() => ({ dropsInput: false, isNew: false, asked: [] as string[] }));
 vi.mock('./ui/layers/dialogs.tsx', () => ({
   confirmDropInput: async () => {
@@ -51,8 +51,9 @@ interface OpenForm {
   readonly page: ScreenState;
   readonly type: () => void;
   readonly save: () => Promise<unknown>;
-  /** Another record in the same form, and what stands there then. */
+  /** Opens another record in the same form. */
   readonly openOther?: () => unknown;
+  // string; => /** What the form shows.
   readonly text?: () => string;
 }
 
@@ -193,7 +194,7 @@ test.each(Object.keys(newRecords))(
     const rows: JsonObject[] = [];
     let losesAnswer = false;
     const stored = new Map<string, string>();
-    /** After the app was closed. */
+    /** Starts the app anew with what it had stored on the phone, and saves a record. */
     const save = async (text: string) => {
       const { app, phone } = await testApp(({ method, json }) => {
         if (method !== 'GET') {
@@ -223,7 +224,7 @@ test.each(Object.keys(newRecords))(
     expect([rows.length, user.asked.length]).toEqual([2, 0]);
     await save('春日祭');
     expect([rows.length, user.asked]).toEqual([2, ['可能已经保存过，仍要新建吗？']]);
-    // It is settled by now: this one is another.
+    // The question settled the lost save: the same text now makes another record.
     await save('春日祭');
     expect([rows.length, user.asked.length]).toEqual([3, 1]);
   },

@@ -1,10 +1,10 @@
 import { followSteps, seenOn } from '../bench-steps.mjs';
 import { median } from './first-screen.mjs';
 
-/** So long the former picture takes to slide out. */
+/** How long the previous picture takes to slide out. */
 const slideMs = 160;
 
-/** The page of a work: how soon its picture stands, and how smoothly it moves. */
+/** The page of a work: how soon its picture shows, and how smoothly it moves. */
 export async function measure({ openSignedIn, report }) {
   const page = await openSignedIn({ slowdown: 4 });
   const session = await page.context().newCDPSession(page);
@@ -47,7 +47,7 @@ export async function measure({ openSignedIn, report }) {
   await page.context().close();
 }
 
-/** A finger that moves by as much in each frame. */
+/** A finger that moves at an even speed. */
 async function swipe(session, from, to) {
   const steps = 12;
   const touch = (type, ...touchPoints) => session.send('Input.dispatchTouchEvent', { type, touchPoints });
@@ -60,7 +60,7 @@ async function swipe(session, from, to) {
   await touch('touchEnd');
 }
 
-/** Milliseconds from the next such event until a work's picture that wasn't there has been painted. */
+/** Milliseconds from the next `event` until another picture of a work has been painted. */
 function timeToPicture(event) {
   const find = () => document.querySelector('[data-testid^="stage-"] img');
   const known = find();

@@ -40,7 +40,7 @@ export async function measure({ openSignedIn, report }) {
   await page.context().close();
 }
 
-/** Answers in the service's place: nobody spends so many credits for a measurement. */
+/** Answers in the service's place, as no sample account has so many movements of credits. */
 async function fillLedger(route) {
   const request = route.request();
   const before = Number(new URL(request.url()).searchParams.get('before') ?? 0);

@@ -20,7 +20,7 @@ export async function measure({ openSignedIn, report }) {
   await page.context().close();
 }
 
-/** The view opens anew each time, so that nothing of it is known yet. */
+/** Opens the calendar anew for each run, so that nothing of it is loaded or drawn yet. */
 async function measureView(page, report, view, shown) {
   const seen = (testId) => seenOn(page, testId);
   await seen('bk-menu').click();
@@ -38,7 +38,7 @@ async function measureView(page, report, view, shown) {
 
 /** Milliseconds from the last reply that a new calendar waits for until its view has been painted. */
 async function timeFromData(shown) {
-  // The browser keeps only so many.
+  // The browser keeps the times of a limited number of requests.
   performance.clearResourceTimings();
   const known = new Set(document.querySelectorAll(shown));
   const isThere = () => [...document.querySelectorAll(shown)].some((element) => !known.has(element));

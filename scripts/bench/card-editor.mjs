@@ -1,7 +1,7 @@
 import { longestStep } from '../bench-steps.mjs';
 import { median } from './first-screen.mjs';
 
-/** The owner of the card with as many blocks as cards get. */
+/** The owner of the longest sample card: 50 blocks. */
 const owner = { account: '13800138010', name: 'jiuyue09' };
 
 /** How long the editor of the longest card takes to be seen once its data are there, and what typing costs. */
@@ -30,7 +30,7 @@ export async function measure({ openSignedIn, report }) {
   await page.waitForTimeout(1000);
   const steps = { typing: [], reload: [] };
   for (let run = 0; run < 7; run++) {
-    // Faster than the pause that sends what was typed.
+    // Without a pause that is long enough for the editor to save.
     steps.typing.push(await longestStep(page, () => page.keyboard.type('夜色里的人像', { delay: 100 })));
     steps.reload.push(await longestStep(page, () => page.waitForTimeout(2500)));
   }
@@ -44,7 +44,10 @@ async function openOwnCard(page) {
   await page.getByTestId('card-edit').waitFor();
 }
 
-/** Until the frame that shows the blocks; the card's own data are the last to come. */
+/**
+ * Milliseconds from the reply with the card, the last that the editor waits for, until its blocks have been
+ * painted.
+ */
 function timeFromData() {
   const begin = performance.now();
   return new Promise((done) => {

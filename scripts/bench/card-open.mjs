@@ -1,13 +1,13 @@
 import { followSteps, scrollToEnd } from '../bench-steps.mjs';
 
-/** As many blocks as cards get, most of them grids of pictures. */
+/** The longest sample card: 50 blocks, most of them grids of pictures. */
 const longCard = 'jiuyue09';
 
 /** How long the longest card takes to be seen once its data are there. */
 export async function measure({ openSignedIn, report }) {
   const page = await openSignedIn({ slowdown: 4, followsRequests: true });
   await page.addInitScript(noteShowing);
-  // Until the app's start, which the link goes through, has come to rest.
+  // Holds back the card's data until the app has finished starting, as the start would slow the card down.
   await page.route(`**/${longCard}/card`, async (route) => {
     await page.waitForTimeout(4000);
     await route.continue();

@@ -6,7 +6,7 @@ const cards = [
   ['is pulled off', 'haifeng', { x: 0, y: -30 }],
 ];
 
-/** Pages of a card under a finger that drags them away one after another. */
+/** Turning the pages of a card by dragging them away, one after another. */
 export async function measure({ openSignedIn, report }) {
   const page = await openSignedIn({ slowdown: 4 });
   const session = await page.context().newCDPSession(page);
@@ -18,7 +18,7 @@ export async function measure({ openSignedIn, report }) {
     await followSteps(page);
     let longest = 0;
     for (const next of [2, 3]) {
-      // What is drawn ahead of a turn is no part of it.
+      // The app draws the next page ahead of time: that doesn't count.
       await page.waitForTimeout(2000);
       await page.evaluate(() => {
         window.longestStep = 0;

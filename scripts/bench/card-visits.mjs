@@ -3,7 +3,7 @@ import { seenOn } from '../bench-steps.mjs';
 /** A paged card with display fonts of its own. */
 const ticket = 'shanlan';
 
-/** When a first visitor has the card's fonts, and what twenty visits leave behind. */
+/** How soon a first visitor has the card's fonts, and how much memory twenty visits leave behind. */
 export async function measure({ openSignedIn, report }) {
   await measureFonts(openSignedIn, report);
   await measureVisits(openSignedIn, report);
@@ -23,7 +23,7 @@ async function measureFonts(openSignedIn, report) {
   const { origin, pathname } = new URL(page.url());
   await page.goto(`${origin}${pathname}?link=https://www.tavlo.test/u/${ticket}`);
   await page.getByTestId('card-view').waitFor();
-  // Until none has come for a while.
+  // Until no font has been added for two seconds.
   await page.waitForFunction(() => window.lastFontAt && performance.now() - window.lastFontAt > 2000);
   const wait = await page.evaluate(() => {
     const data = performance.getEntriesByType('resource').find(({ name }) => name.endsWith('/card'));

@@ -2,12 +2,15 @@ import sharp from 'sharp';
 import { seenOn, watchMemory } from '../bench-steps.mjs';
 
 const [width, height] = [4000, 3000];
-/** By how much two looks at the same thing differ. */
+/** Two measurements of the same memory differ by up to this factor. */
 const noise = 1.1;
 
-/** Paging through the large pictures of a full queue, held up against the scene: what memory it takes. */
+/**
+ * The memory that it takes to page through the 300 large pictures of a queue, on the page that compares them
+ * with the scene.
+ */
 export async function measure({ openSignedIn, report }) {
-  // The app keeps what the start page has shown.
+  // Replaces the pictures from the start on, as the app caches those of its first page.
   const answers = { '**/standard': await giveLargePictures() };
   const page = await openSignedIn({ slowdown: 1, followsRequests: true, answers });
   const seen = (testId) => seenOn(page, testId).first();
@@ -16,7 +19,7 @@ export async function measure({ openSignedIn, report }) {
   const memory = await watchMemory(page);
   const pageTo = async (last) => {
     for (;;) {
-      // The picture in view has come, and is as sharp as it gets.
+      // Until the current picture shows in full size.
       await page.waitForFunction(largeShows, width, { polling: 50 });
       const position = await seen('rq-compare-position').textContent();
       if (Number.parseInt(position, 10) >= last) return;
@@ -43,8 +46,8 @@ export async function measure({ openSignedIn, report }) {
 }
 
 /**
- * In place of the sample works' small files, under their own addresses. They are of one colour: the browser keeps
- * each file for this measurement, and large files would count.
+ * Large pictures in place of the sample works' small ones. All in one colour, so that the files are small:
+ * while requests are followed, the browser keeps each file in memory, which would count.
  */
 async function giveLargePictures() {
   const body = await sharp({ create: { width, height, channels: 3, background: '#7349d8' } })

@@ -1,7 +1,7 @@
 import { seenOn } from '../bench-steps.mjs';
 import { median } from './first-screen.mjs';
 
-/** Whose year holds how much. */
+/** Accounts by the number of entries in their year; `undefined` is the demo account. */
 const ledgers = { '2,000': undefined, '10,000': '13800138011' };
 
 /** The list of events and an order, from the tap until they show. */
@@ -12,7 +12,7 @@ export async function measure(tools) {
 async function measureLedger({ openSignedIn, report }, entries, account) {
   const page = await openSignedIn({ slowdown: 4, account });
   const seen = (testId) => seenOn(page, testId);
-  // Shown once to an account, which another measurement may have used before.
+  // The introduction shows once to an account, and another measurement may have closed it.
   await page.addLocatorHandler(page.getByTestId('bk-intro-ok'), (ok) => ok.click());
   await seen('tab-miniApps').click();
   await seen('more-tile-bookings').click();

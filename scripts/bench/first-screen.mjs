@@ -10,12 +10,13 @@ const marks = {
   works: '[data-testid="home-grid-recommended"] [data-testid^="masonry-"]',
 };
 
-/** With a question mark the host has browsers ask for it each time. */
+/** A nearly empty page. With a query, the host lets no browser keep it without asking again. */
 const barePage = 'closed.html?bare';
 
 /**
- * Starts on a slow phone with a slow line: the processor slowed four times, 150 ms a round trip. The machine's own
- * speed changes from run to run: a bare page of the same host is the floor.
+ * How fast the app starts on a slow phone (its processor slowed four times) with a slow connection (150 ms a
+ * round trip). The speed of this machine changes from run to run, so the times are compared with those of a
+ * nearly empty page.
  */
 export async function measure({ clientFolder, openPage, openSignedIn, report }) {
   const times = { bare: [], main: [], works: [], signIn: [], agreements: [], bareAgain: [], mainAgain: [] };
@@ -25,7 +26,7 @@ export async function measure({ clientFolder, openPage, openSignedIn, report }) 
   await nobody.former.getByTestId('login-page').waitFor();
   for (const phone of [user, nobody]) await phone.leave();
   const { scripts } = await nobody.visit('./', 'signIn');
-  // The main screen's comes with it, for whoever signs in.
+  // The sign-in page also loads the script of the main screen, for after the sign-in.
   const needed = scripts.filter((name) => !name.startsWith('main-'));
   const packed = needed.map((name) => gzipSync(readFileSync(`${clientFolder}/assets/${name}`)).length);
   const bytes = packed.reduce((sum, length) => sum + length, 0);
@@ -57,7 +58,10 @@ export async function measure({ clientFolder, openPage, openSignedIn, report }) 
   for (const { context } of [user, nobody]) await context.close();
 }
 
-/** A phone that has been there before, now with the slow line. As on phones, a visit is a page of its own. */
+/**
+ * A phone that has opened the app before, now with the slow connection. As on phones, each visit opens a new
+ * page.
+ */
 async function openPhone(open) {
   const former = await open();
   const start = former.url();
@@ -72,10 +76,13 @@ async function openPhone(open) {
     await session.send('Network.emulateNetworkConditions', { offline: false, ...line });
     return { page, session };
   };
-  /** When each of the marks came into sight, once the last one has, and the scripts that took. */
+  /**
+   * Opens `path` and waits for the mark `last`. Gives the time at which each mark showed, and the scripts
+   * that were requested by then.
+   */
   const visit = async (path, last, reused) => {
     const { page } = reused ?? (await openSlowly());
-    // Whoever looked into the page meanwhile would hold it up.
+    // The page reports the mark by itself: asking it again and again would slow it down.
     const isThere = page.waitForEvent('console', {
       predicate: (message) => message.text() === `seen: ${last}`,
     });
@@ -83,7 +90,7 @@ async function openPhone(open) {
     await isThere;
     const scripts = await page.evaluate(listScripts, last);
     const seen = await page.evaluate(() => window.seen);
-    // What the app fetches ahead belongs to this visit.
+    // Lets the app finish its preloading, which would slow the next visit.
     await page.waitForTimeout(1000);
     if (!reused) await page.close();
     return { ...seen, scripts };
@@ -95,7 +102,7 @@ async function openPhone(open) {
     await page.close();
   };
   const leave = async () => {
-    // What it still fetches belongs to the visit before.
+    // Lets the app finish its preloading, which would slow the first measured visit.
     await former.waitForTimeout(1000);
     await former.close();
   };
@@ -120,7 +127,7 @@ function followScreen(marks) {
   requestAnimationFrame(look);
 }
 
-/** What had been asked for by then. */
+/** The scripts that were requested before this mark showed. */
 const listScripts = (mark) =>
   performance
     .getEntriesByType('resource')

@@ -8,7 +8,8 @@ export async function measure({ openSignedIn, report }) {
   const seen = (testId) => seenOn(page, testId).first();
   try {
     await page.evaluate(grantFolder, photos);
-    // Before the app knows of the videos it opens the picker for photos at once.
+    // Without this reply the app doesn't know yet that videos may be uploaded too, and opens the photo picker
+    // at once.
     await page.waitForFunction(() =>
       performance.getEntriesByType('resource').some(({ name }) => name.includes('/upload/config')),
     );
@@ -18,7 +19,7 @@ export async function measure({ openSignedIn, report }) {
     await page.waitForTimeout(2000);
     if (await question.isVisible()) await question.tap();
 
-    // The first time brings the browser's question, and the code.
+    // The first time the app also asks for the folder and loads the code: only the second time is measured.
     await seen('upload-pick-gallery').tap();
     await seen('gallery-grid').waitFor();
     await seen('gallery-close').tap();
@@ -43,7 +44,10 @@ export async function measure({ openSignedIn, report }) {
   }
 }
 
-/** In the browser's private folder, each photo with bytes of its own. */
+/**
+ * Writes photos to the browser's private storage, each to a file of its own, and has the app's folder picker
+ * return it.
+ */
 async function grantFolder(count) {
   const root = await (await navigator.storage.getDirectory()).getDirectoryHandle('DCIM', { create: true });
   const camera = await root.getDirectoryHandle('Camera', { create: true });

@@ -3,7 +3,7 @@ import { median } from './first-screen.mjs';
 
 const mib = 2 ** 20;
 
-/** The home page, and its works as far as there are any. */
+/** The home page, from its start down to the last work. */
 export async function measure({ openSignedIn, report }) {
   const page = await openSignedIn({ slowdown: 4 });
   await page.addInitScript(followPage);
@@ -17,7 +17,7 @@ export async function measure({ openSignedIn, report }) {
   const grid = page.getByTestId('home-grid-recommended');
   const session = await page.context().newCDPSession(page);
   await session.send('Emulation.setCPUThrottlingRate', { rate: 1 });
-  // What the app fetches ahead after its start is no part of scrolling.
+  // Lets the app finish the preloading after its start, which is no part of scrolling.
   await page.waitForTimeout(4000);
   const step = await longestStep(page, () => scrollToEnd(page, grid));
   await session.send('Emulation.setCPUThrottlingRate', { rate: 4 });
@@ -71,7 +71,7 @@ function followPage() {
   });
 }
 
-/** How many elements of the page the next second changes, but for the heart and what is in it. */
+/** How many elements of the page change within the next second, except the heart and what is in it. */
 function changesBeside(heart) {
   const changed = new Set();
   const observer = new MutationObserver((changes) => {

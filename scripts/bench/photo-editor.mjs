@@ -5,7 +5,7 @@ import { longestStep, processorTime, seenOn, watchMemory } from '../bench-steps.
 import { median } from './first-screen.mjs';
 import { takePhotos } from './uploads.mjs';
 
-/** Masking, cutting and joining photos of 12 megapixels, and saving such of 50. */
+/** Masking, cutting and joining photos of 12 megapixels, and saving photos of 50. */
 export async function measure({ openSignedIn, report }) {
   const folder = mkdtempSync(join(tmpdir(), 'tavlo-editor-'));
   try {
@@ -63,7 +63,7 @@ async function measureEditing(page, photos, report) {
   }
   report('photo editor: until another picture is sharp', median(sharp), 'ms', 600);
 
-  // Nine pieces of one picture: more than that no list holds.
+  // One picture is cut into nine, then a collage is added: 18 pictures are the most that the editor takes.
   await on(page, 'pe-tool-slice').tap();
   await on(page, 'pe-slice-mode-grid9').tap();
   await ready(page);
@@ -97,7 +97,7 @@ const nextPictures = (page, count) =>
     });
   }, count);
 
-/** Some 800 pixels of the photo, until they are hidden. */
+/** Draws a mask over some 800 pixels of the photo, and waits until it shows. */
 async function drawFace(page, place) {
   const box = await on(page, 'pe-canvas').boundingBox();
   const at = (x, y) => ({ x: box.x + box.width * x, y: box.y + box.height * y });
@@ -111,7 +111,7 @@ async function drawFace(page, place) {
   await shown;
 }
 
-/** First its preview shows, then the picture itself. */
+/** Selects another picture, and waits until the canvas shows it. */
 async function selectPicture(page, place) {
   const shown = nextPictures(page, 1);
   await page.getByTestId(`pe-thumb-${place}`).evaluate((button) => button.click());

@@ -27,7 +27,7 @@ export async function measure({ openSignedIn, report }) {
     const behind = await dragCorner(page, session, seen('crop-handle-se'));
     report('crop: frames in which the box is not where the finger is', behind, 'frames', 0);
     await session.send('Emulation.setCPUThrottlingRate', { rate: 1 });
-    // No finger gets from the corner to the button at once; the browser takes that for the same touch.
+    // The browser takes a tap right after the drag for a part of the same touch.
     await page.waitForTimeout(300);
     await seen('crop-cancel').tap();
 
@@ -70,7 +70,7 @@ async function takeCollage() {
     .toBuffer();
 }
 
-/** Moves a corner to and fro. Gives how many drawn frames showed it away from the last point that had arrived. */
+/** Moves a corner to and fro. Gives the number of frames in which it was not where the finger was last. */
 async function dragCorner(page, session, handle) {
   const box = await handle.boundingBox();
   const start = { x: box.x + box.width / 2, y: box.y + box.height / 2 };
@@ -82,9 +82,9 @@ async function dragCorner(page, session, handle) {
     });
     const look = () => {
       const expected = finger;
-      // What this frame will draw is settled when the next one begins.
       requestAnimationFrame(look);
       if (!expected) return;
+      // The browser reports a finger's moves right before a frame: the corner has to have followed by now.
       const { x, y, width, height } = document.querySelector(corner).getBoundingClientRect();
       const away = Math.hypot(x + width / 2 - expected[0], y + height / 2 - expected[1]);
       if (away > 2) window.framesBehind++;

@@ -34,7 +34,7 @@ export async function measure({ openSignedIn, report }) {
   await page.context().close();
 }
 
-/** Runs in the page, and ends at the top again. */
+/** Runs in the page: loads all pictures, picks some of them on the way down, and scrolls back to the top. */
 async function pickOnTheWay(picker, { pictures, picks }) {
   const pause = () => new Promise((resolve) => setTimeout(resolve, 50));
   const perPage = 24;

@@ -6,7 +6,7 @@ import { encode } from 'uqr';
 import { longestStep, seenOn } from '../bench-steps.mjs';
 import { median } from './first-screen.mjs';
 
-/** A hand that holds a foreign code before the camera. */
+/** The scanner in front of a QR code that isn't one of Tavlo's. */
 export async function measure({ openSignedIn, report }) {
   const folder = mkdtempSync(join(tmpdir(), 'tavlo-film-'));
   const film = join(folder, 'film.mjpeg');
@@ -26,7 +26,7 @@ export async function measure({ openSignedIn, report }) {
     await tap('top-scan');
     await tap('scan-sheet-scan');
     await tap('scan-continue');
-    // Between two showings of the sheet there is the camera alone.
+    // For a while after "continue" the camera runs without the sheet.
     await page.waitForTimeout(300);
     const running = await longestStep(page, () => page.waitForTimeout(1500));
     report('scanner: longest step while the camera runs', running, 'ms', 50);
@@ -49,7 +49,10 @@ export async function measure({ openSignedIn, report }) {
   }
 }
 
-/** The sheet about the code comes back as long as the code is in view. */
+/**
+ * Closes the scanner, with as many steps back as it takes: the sheet comes back as long as the code is in
+ * view.
+ */
 async function leave(page) {
   const scanner = page.getByTestId('scan-page');
   while (await scanner.count()) {

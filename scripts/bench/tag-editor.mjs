@@ -30,14 +30,17 @@ export async function measure({ openSignedIn, report }) {
   await page.context().close();
 }
 
-/** Gives the parent's id once the app has asked for the catalogue. */
+/**
+ * Adds 3,000 tags below one parent to the catalogue that the app loads. Gives a function for the parent's id,
+ * which waits for that.
+ */
 async function growCatalogue(page) {
   let tell;
   const parentId = new Promise((resolve) => {
     tell = resolve;
   });
   await page.route(/\/api\/catalog\/tags/, async (route) => {
-    // The second name of the host is known to browsers alone.
+    // Only browsers can resolve api.localhost: this request goes to localhost.
     const response = await route.fetch({ url: route.request().url().replace('//api.', '//') });
     const reply = await response.json();
     const { tags } = reply;

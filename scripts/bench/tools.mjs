@@ -16,7 +16,7 @@ export async function measure({ openSignedIn, report }) {
     await seen('mtab-palette').tap();
     const session = await page.context().newCDPSession(page);
     for (const [type, file] of Object.entries(files)) {
-      // What the screens before have left behind would be cleared away meanwhile.
+      // Garbage of earlier screens would otherwise be collected during the measurement.
       await session.send('HeapProfiler.collectGarbage');
       let started = 0;
       const reading = await longestStep(page, async () => {

@@ -1,7 +1,10 @@
 import { longestStep } from '../bench-steps.mjs';
 
 const size = 24 * 1024 * 1024;
-/** Bytes a second of a fast line; none to a phone is as fast as this machine to itself. */
+/**
+ * Bytes a second of a fast connection. Without a limit, this machine would send faster than any phone can
+ * receive.
+ */
 const downloadThroughput = 12_500_000;
 const userAgent = 'Mozilla/5.0 (Linux; Android 14) AppleWebKit/537.36 Chrome/130.0.0.0 Mobile Safari/537.36';
 

@@ -12,8 +12,8 @@ export async function measure({ openSignedIn, report }) {
   const folder = mkdtempSync(join(tmpdir(), 'tavlo-photos-'));
   const files = await takePhotos(folder, photos, 6000, 4000);
   const page = await openSignedIn({ slowdown: 1 });
-  // What the start still does is over by then. Half a minute after it the browser tidies up the memory of any page in
-  // one long step: the photos are there before.
+  // Waits until the app has finished starting, but not longer: half a minute after the start, the browser
+  // cleans up the page's memory in one long task, and the photos have to be added before that.
   await page.waitForTimeout(4000);
   const memory = await watchMemory(page, 'renderer');
   try {
@@ -38,7 +38,7 @@ export async function measure({ openSignedIn, report }) {
   }
 }
 
-/** As a camera makes them: with grain, which takes its time to read. */
+/** Photos with grain, as cameras make them: these take longer to decode than plain ones. */
 export async function takePhotos(folder, count, width, height) {
   const grain = { type: 'gaussian', mean: 128, sigma: 24 };
   const noise = await sharp({
@@ -60,7 +60,7 @@ export async function takePhotos(folder, count, width, height) {
   return files;
 }
 
-/** Through the phone's picker, until they are stored. */
+/** Adds photos through the system's file picker, and waits until the app has stored them. */
 export async function addPhotos(page, files) {
   const seen = (testId) => seenOn(page, testId);
   page.once('filechooser', (picker) => void picker.setFiles(files));
@@ -70,13 +70,13 @@ export async function addPhotos(page, files) {
   for (const list = seen('upload-list'); ; ) {
     await ways.or(list).first().waitFor({ timeout: 300_000 });
     if (await list.isVisible()) return;
-    // The question may come up over the way that was seen first.
+    // The question may open over a button that was already visible.
     const way = (await question.isVisible()) ? question : ways.first();
     await way.tap({ timeout: 2000 }).catch(() => {});
   }
 }
 
-/** Milliseconds from the next tap until the large place holds another picture. */
+/** Milliseconds from the next tap until the large preview shows another picture. */
 function timeToNextPicture() {
   const find = () => document.querySelector('[data-testid="upload-preview"] img');
   const known = find()?.src;

@@ -15,12 +15,13 @@ export async function measure({ openSignedIn, report }) {
   const seen = (testId) => seenOn(page, testId).first();
   try {
     const film = makeFilm(join(folder, 'film.mp4'));
-    // Before the app knows of the videos it opens the picker for photos at once.
+    // Without this reply the app doesn't know yet that videos may be uploaded too, and opens the photo picker
+    // at once.
     await page.waitForFunction(() =>
       performance.getEntriesByType('resource').some(({ name }) => name.includes('/upload/config')),
     );
     await seen('tab-upload').tap();
-    // The question about settings comes as soon as the service has asked for it.
+    // The question about the upload settings shows only after a reply of the service.
     const question = seen('first-upload-confirm');
     await question.or(seen('upload-pick-video')).first().waitFor();
     await page.waitForTimeout(2000);
@@ -71,7 +72,7 @@ function makeFilm(path) {
     .map((_, place) => `[v${place}]`)
     .join('')}concat=n=${scenes.length},pad=3840:2160:0:180`;
   execFileSync('ffmpeg', ['-v', 'error', ...inputs, '-filter_complex', filter, '-preset', 'ultrafast', path]);
-  // A part without meaning fills it up: players pass over it.
+  // Fills the file up to its size with a "free" box, which players skip.
   const head = Buffer.from('\0\0\0\0free');
   head.writeUInt32BE(size - statSync(path).size);
   appendFileSync(path, head);

@@ -1,6 +1,6 @@
 import { longestStep, seenOn, watchMemory } from '../bench-steps.mjs';
 
-/** Only one picture was taken there: all works with this tag have an original of 48 megapixels. */
+/** All works with this tag show the same sample picture, whose original has 48 megapixels. */
 const scene = '影棚';
 
 /** Originals in the viewer: how smoothly they open, zoom and move, and what memory they take. */
@@ -62,7 +62,7 @@ async function touch(session, type, ...touchPoints) {
   await session.send('Input.dispatchTouchEvent', { type, touchPoints });
 }
 
-/** Two fingers, from that far beside the middle to that far. */
+/** Two fingers that move from `from` to `to` pixels beside the middle. */
 async function pinch(session, { x, y }, from, to) {
   const at = (span) => [
     { x: x - span, y, id: 0 },

@@ -40,10 +40,9 @@ export class BatchUploadState extends ScreenState {
     this.app = app;
     this.queue = uploadQueueOf(app);
     this.selected = new SelectedItem(this.queue.items);
-    this.setup = new PageSetup(app);
-    this.adding = new PictureAdding(app, this.setup, this.selected, leave);
-    this.actions = new ItemActions(app, this.queue);
-    for (const part of [this.setup, this.adding, this.actions]) this.register(() => part.close());
+    this.setup = this.include(new PageSetup(app));
+    this.adding = this.include(new PictureAdding(app, this.setup, this.selected, leave));
+    this.actions = this.include(new ItemActions(app, this.queue));
   }
 
   readonly mode: ReadonlySignal<UploadMode> = computed(() => {

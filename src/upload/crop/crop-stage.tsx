@@ -1,7 +1,7 @@
 import type { TargetedEvent, TargetedKeyboardEvent } from 'preact';
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import { gripOf, type Point, pinchSlop } from '../../ui/touch/follow-grips.ts';
-import { usePictureAddress } from '../pictures/use-picture-address.ts';
+import { useBlobAddress } from '../pictures/use-blob-address.ts';
 import { type CropCorner, type CropGrip, cropCorners } from './crop-rect.ts';
 import css from './crop-stage.module.css';
 import type { CropState } from './crop-state.ts';
@@ -12,7 +12,7 @@ interface CropStageProps {
 
 /** The picture as large as there is room, or enlarged by two fingers, under the box that one of them moves. */
 export function CropStage({ state }: CropStageProps) {
-  const address = usePictureAddress(state.picture.value);
+  const address = useBlobAddress(state.picture.value);
   const size = state.size.value;
   const room = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => followCropFingers(room.current!, state), [state]);

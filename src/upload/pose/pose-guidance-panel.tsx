@@ -1,7 +1,7 @@
 import { withoutOwnNumber } from '../../artwork/shooting-notes.ts';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { isJsonObject, type JsonObject, textOrEmpty } from '../../values/json.ts';
-import { usePictureAddress } from '../pictures/use-picture-address.ts';
+import { useBlobAddress } from '../pictures/use-blob-address.ts';
 import css from './pose.module.css';
 
 interface PoseGuidanceProps {
@@ -13,7 +13,7 @@ interface PoseGuidanceProps {
 
 /** What an AI has found out about the pose in a picture. */
 export function PoseGuidancePanel({ pose, picture, rotation }: PoseGuidanceProps) {
-  const address = usePictureAddress(picture);
+  const address = useBlobAddress(picture);
   const text = (key: string) => textOrEmpty(pose[key]);
   return (
     <div class={css.panel} data-testid="upload-pose-panel">

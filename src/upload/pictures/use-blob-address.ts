@@ -2,7 +2,7 @@ import { useLayoutEffect, useState } from 'preact/hooks';
 import { holdPictureAddress, letPictureAddressGo } from '../../ui/pictures/picture-address.ts';
 
 /** Where pages find a picture that is on this phone, for as long as the view stands. */
-export function usePictureAddress(picture: Blob | undefined): string | undefined {
+export function useBlobAddress(picture: Blob | undefined): string | undefined {
   const [address, setAddress] = useState<string>();
   useLayoutEffect(() => {
     if (!picture) return;

@@ -45,7 +45,9 @@ export class AutomaticTags {
     return [...this.#pending][0];
   }
 
-  /** The answer counts for the picture as it was when it was asked for. Without one the tags stay as they are. */
+  /**
+   * Ignores the reply when the picture was cut or turned meanwhile. A failed request leaves the tags alone.
+   */
   async fetch(item: UploadQueueItem): Promise<void> {
     const { api, batch, session } = this.#context;
     const { draftId, rotationDegrees } = item.now;

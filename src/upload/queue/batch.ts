@@ -17,7 +17,7 @@ export class Batch {
   readonly items: ReadonlySignal<readonly UploadQueueItem[]> = this.#items;
   readonly #config = signal<UploadConfig | undefined>(undefined);
   readonly config: ReadonlySignal<UploadConfig | undefined> = this.#config;
-  /** The same; until the service has told it, what is usual. */
+  /** `config`, or the defaults as long as the service has not sent it. */
   readonly rules = computed(() => this.config.value ?? new UploadConfig());
   readonly #tagTree = signal<TagTree | undefined>(undefined);
   readonly tagTree: ReadonlySignal<TagTree | undefined> = this.#tagTree;
@@ -38,7 +38,7 @@ export class Batch {
       this.#config.value = config;
       this.#tagTree.value = tagTree;
       this.#toolsOn.value = toolsOn;
-      // Nobody chooses this for a single photo.
+      // The account's setting, which nobody chooses for a single photo.
       const trainingOptOut = config.trainingOptOutDefault;
       for (const item of this.#items.peek())
         if (!isFinishedItem(item.now) && item.now.trainingOptOut !== trainingOptOut)
@@ -46,7 +46,7 @@ export class Batch {
     });
   }
 
-  /** Known from before the page has asked: the first picker keeps to its limit. */
+  /** The config of an earlier visit, so that the first picker knows how many photos fit in. */
   takeKnownConfig(config: UploadConfig | undefined): void {
     if (!this.#config.peek()) this.#config.value = config;
   }
@@ -99,7 +99,7 @@ export class Batch {
     this.#items.value = this.#items.peek().filter((item) => !removed.includes(item));
   }
 
-  /** The service could not store it after all, and it had left the queue already. */
+  /** For a picture that has left the queue, and could not be stored or turns out to be published. */
   bringBack(item: UploadQueueItem): void {
     if (!this.holds(item)) this.insert([item]);
   }
@@ -119,7 +119,7 @@ export class Batch {
     return { idempotencyKey: newRequestKey(this.#random), sendAttempts: 0, sent: [] };
   }
 
-  /** Until none of these waits for the service to have its file, or has left the queue. */
+  /** Resolves when each of these is uploaded, has failed, or has left the queue. */
   waitWhileStaging(items: readonly UploadQueueItem[]): Promise<void> {
     return waitUntil(() =>
       items.every((item) => item.now.stage !== 'staging' || !this.items.value.includes(item)),

@@ -34,7 +34,7 @@ export async function sendLateEdits(context: EditingContext, item: UploadQueueIt
     } catch (error) {
       if (session.isOver || isUnclear(error)) return false;
       if (!(error instanceof ApiError)) throw error;
-      // The others count all the same.
+      // A refused change doesn't stop the others.
       messages.say(error.message);
     }
   }
@@ -61,11 +61,11 @@ function lateEdits(context: EditingContext, item: UploadQueueItem): (() => Promi
 }
 
 /**
- * A turn that was asked for twice would be one too many: it counts as made before the service is asked for it, until the
- * service says that it was not.
+ * A rotation must not be sent twice: each one is noted as done before its request, and taken back only when
+ * the service says that it failed.
  */
 function turns({ artworks }: EditingContext, item: UploadQueueItem, { rotationDegrees }: SentWork) {
-  // Before each new try the service knew of no work: it came of the last one.
+  // Each new try was sent only because the service knew of no work yet: the work comes from the last one.
   const turned = item.now.sent.at(-1)?.rotationDegrees ?? rotationDegrees;
   const degrees = (rotationDegrees - turned + 720) % 360;
   const step = degrees === 270 ? -90 : 90;

@@ -31,7 +31,7 @@ export class LeftUpload {
     return this.#sources.kept;
   }
 
-  /** Its file may be on its way to the service still, from a run that has ended. */
+  /** Set when its file was sent without a reply: the service may still make a draft of it. */
   get lostFile(): LostFile | undefined {
     const { kept } = this.#sources;
     return kept?.fields.draftsBefore && fileOf(kept);
@@ -48,13 +48,13 @@ export class LeftUpload {
     return !this.#sources.draft && this.#sources.isUnreadable === true;
   }
 
-  /** What the service may have of it. */
+  /** Drafts that the service may have of it. */
   get draftIds(): readonly string[] {
     const { kept, draft } = this.#sources;
     return draft ? [draft.draftId] : draftIdsOf(kept);
   }
 
-  /** All that it may have. */
+  /** Its tags on the phone and at the service. */
   get tagIds(): readonly number[] {
     const { kept, draft } = this.#sources;
     return [...(kept?.tagIds ?? []), ...(draft?.choices.selectedTagIds ?? [])];
@@ -71,13 +71,14 @@ export class LeftUpload {
     const { kept, draft } = this.#sources;
     const known: Partial<UploadItemFields> = {
       aiLabelDetected: draft?.hasAiLabel === true,
-      // Whoever has hidden them may have done so elsewhere.
+      // The camera settings may have been hidden on another phone: they stay so unless it is known better.
       ...(draft && { shootingParamsPublic: false }),
       ...kept?.fields,
       ...(this.isUnreadable && withNextDraft(kept?.fields ?? {})),
     };
     const draftId = draft ? draft.draftId : known.draftId;
-    // The service finds a photo's place when it stores it: where none is left the user has removed it, if there was one.
+    // The service sets a photo's own place when it stores the draft. If there is none now, the user has
+    // removed it, and it must not come back.
     const wasStored = (draftId ?? known.replacedDraftId) !== undefined;
     const given = {
       ...known,

@@ -17,7 +17,7 @@ export async function keepPicked(
     if (file.blob.size === 0) return file;
     const name = file.name.includes('.') || !trueSuffix ? file.name : `${file.name}.${trueSuffix}`;
     const size = file.blob.size;
-    // First, so that no file ever lies there without anybody knowing of it.
+    // The record comes first: the next start deletes files without one.
     await journal.keepRecord(keptId, { order, name, size, fields: {} });
     const blob = await journal.keepFile(keptId, file.blob);
     const readBytes = async () => new Uint8Array(await blob.arrayBuffer());

@@ -172,7 +172,7 @@ const formOf = ({ body, headers }: HttpRequest): Promise<FormData> =>
 
 const jpegHead = [0xff, 0xd8, 0xff, 0xe0, 0, 0, 0, 0, 0, 0, 0, 0];
 
-/** Each has another size, unless it is told. */
+/** Each name gives another size, unless one is given. */
 export function testPhoto(
   name: string,
   size = 20 + [...name].reduce((sum, one) => sum + one.charCodeAt(0), 0),
@@ -218,7 +218,7 @@ export async function testUploads(run: TestRun = {}) {
   return { queue, service, journal, phone, tokens, signIn };
 }
 
-/** Lets timers and files go on until it holds. Needs the test's own clock. */
+/** Lets timers and files go on until `test` holds. Needs fake timers. */
 export async function until(test: () => boolean): Promise<void> {
   for (let step = 0; !test(); step++) {
     if (step > 2_000) throw new Error(`It did not come to it: ${test}`);
@@ -227,7 +227,7 @@ export async function until(test: () => boolean): Promise<void> {
   }
 }
 
-/** Until the service has them, or has refused them. */
+/** Adds photos, and waits until the service has stored or refused them. */
 export async function addPhotos(queue: UploadQueue, ...names: string[]) {
   const items = queue.addPickedFiles(await queue.keepFiles(names.map((name) => testPhoto(name))));
   await until(() => items.every(({ now }) => now.stage !== 'staging'));

@@ -77,7 +77,7 @@ export class UploadQueue {
     return this.batch.items;
   }
 
-  // These three belong to the user who is signed in: ask for them each time.
+  // These three are replaced when somebody signs in or out: never hold on to them.
 
   get tags(): BatchTags {
     return this.#work.tags;
@@ -106,8 +106,8 @@ export class UploadQueue {
   }
 
   /**
-   * The copies of photos that will not be added. Where the end of the session has closed the page they stay, and are
-   * offered at the next sign-in.
+   * Deletes the copies of photos that will not be added. If the page was closed by the end of the session
+   * they stay, and are offered at the next sign-in.
    */
   dropFiles(files: readonly SourceFile[]): void {
     for (const file of files)
@@ -121,13 +121,13 @@ export class UploadQueue {
     return items;
   }
 
-  /** Those that the phone can't give out any more, as when it is full, stay away. */
+  /** Frames that the phone can't read any more, for example because it is full, are left out. */
   async addVideoFrames(frames: readonly IncomingImage[]): Promise<UploadQueueItem[]> {
     const work = this.#work;
     const items: UploadQueueItem[] = [];
     for (const frame of frames) {
       const item = makeItem(this.batch, frame);
-      // Nobody else has them.
+      // The frames are in memory only: without a readable copy they would be lost.
       const isReadable = await work.files.keepFile(item, frame.picture).then(
         () => true,
         () => false,
@@ -205,12 +205,12 @@ export class UploadQueue {
     if (stage !== 'uploading' && stage !== 'processing') this.#work.remove([item]);
   }
 
-  /** An addition is taken back. What the user has asked to be published by then stays. */
+  /** Undoes an addition. Pictures that the user has already asked to publish stay. */
   removeItems(items: readonly UploadQueueItem[]): void {
     this.#work.remove(items.filter(({ now }) => !wasSubmitted(now)));
   }
 
-  /** The accepted ones go; one whose storing still fails comes back. */
+  /** Accepted pictures leave the queue. One that the service can't store after all comes back. */
   clearFinished(): void {
     this.batch.remove(this.items.peek().filter(({ now }) => isFinishedItem(now)));
   }
@@ -252,7 +252,7 @@ export class UploadQueue {
     return [];
   }
 
-  /** Keeping untouched files is for members: all that still waits goes out without, and what was refused once more. */
+  /** Without a membership no untouched files are kept: waiting and refused pictures are published without. */
   retryWithoutOriginals(): void {
     this.messages.clearGateError();
     for (const item of this.items.peek()) {

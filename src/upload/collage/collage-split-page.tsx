@@ -14,7 +14,7 @@ import { type CollageSplit, CollageSplitState } from './collage-split-state.ts';
 import { ImageRegionBox } from './image-region-box.tsx';
 import { PieceTile } from './piece-tile.tsx';
 
-/** Cuts a collage into its pictures; nothing when the user turns back. */
+/** Lets the user cut a collage into its pictures; `undefined` when they go back. */
 export const showCollageSplitPage = (split: CollageSplit): Promise<readonly IncomingImage[] | undefined> =>
   pushPage<readonly IncomingImage[]>((close) => <CollageSplitPage split={split} onClose={close} />);
 

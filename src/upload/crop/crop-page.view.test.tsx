@@ -55,7 +55,7 @@ test('two fingers enlarge a long picture, and its box stays as it was until one 
   expect(enlarged.y + 200).toBeCloseTo(top, 0);
   await expect.element(page.getByTestId('crop-size')).toHaveTextContent('裁切尺寸：1080 × 12000');
 
-  // As far as to its corner, and no further.
+  // The picture moves until its corner shows, and no further.
   const way = Array.from({ length: 26 }, (_, step) => fingers(40, step * 10, step * 10));
   await moveFingers(fingers(40).slice(0, 1), ...way);
   expect(box().y).toBeCloseTo(before.y, 0);

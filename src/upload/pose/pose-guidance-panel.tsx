@@ -7,11 +7,11 @@ import css from './pose.module.css';
 interface PoseGuidanceProps {
   readonly pose: JsonObject;
   readonly picture: Blob | undefined;
-  /** As the user has turned the picture, in degrees. */
+  /** How far the user has turned the picture, in degrees. */
   readonly rotation: number;
 }
 
-/** What an AI has found out about the pose in a picture. */
+/** The AI's description of the pose in a picture. */
 export function PoseGuidancePanel({ pose, picture, rotation }: PoseGuidanceProps) {
   const address = useBlobAddress(picture);
   const text = (key: string) => textOrEmpty(pose[key]);

@@ -89,9 +89,7 @@ export class VideoFramesState extends ScreenState {
     this.#analysis = analysis;
     const pictures = new FramePictures((link) => this.#api.fetchFrameImage(link), this.#limits);
     const found = { frames: analysis.candidates, pictures, videoName: this.video.name };
-    const choice = new FrameChoice(found, this.#onDone);
-    this.register(() => choice.close());
-    this.#choice.value = choice;
+    this.#choice.value = this.include(new FrameChoice(found, this.#onDone));
   }
 
   /** Runs in the background: the chosen pictures are on the phone already. */

@@ -232,8 +232,7 @@ export class UploadApi {
   }
 
   /**
-   * How far the service is with storing a new work: "ready" and "failed" are final. One that it no longer
-   * knows counts as ready.
+   * How far the service is with a new work: "ready" and "failed" are final. An unknown work counts as ready.
    */
   async fetchStorageStatus(imageId: string, scope: RequestScope = {}) {
     const path = `/api/image/${encodeURIComponent(imageId)}/storage-status`;

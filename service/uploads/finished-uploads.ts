@@ -1,10 +1,7 @@
 import { badRequest, type Call, type Json, type ServiceContext } from '../core/area.ts';
 import type { HasLeft } from '../core/leavers.ts';
 
-/**
- * The replies to all finished uploads, by account and key: a repeated request gets the same reply, and
- * doesn't make a second work.
- */
+/** The replies to all finished uploads, by account and key: a repeated request makes no second work. */
 export class FinishedUploads {
   readonly #context: ServiceContext;
   readonly #running = new Map<string, Promise<Json>>();

@@ -30,7 +30,7 @@ interface Video {
 
 /**
  * Films that users take pictures from. Each is deleted when the app says so, an hour after its last request,
- * or when the service ends.
+ * or when the service starts again.
  */
 export class Videos {
   readonly #context: ServiceContext;

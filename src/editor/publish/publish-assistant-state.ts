@@ -103,12 +103,12 @@ export class PublishAssistantState extends PageState<JsonObject> {
     this.#api = new PublishApi(app.api);
     this.#exporter = signal(new ImageExport(app.deps));
     this.exporter = this.#exporter;
-    this.captions = new Captions(app, this.#api, recover);
+    this.captions = this.include(new Captions(app, this.#api, recover));
     const maxImages = computed(() => this.limits.value.maxImages);
-    this.choice = new PictureChoice({ api: this.#api, phone: app.deps, maxImages, recover });
+    this.choice = this.include(new PictureChoice({ api: this.#api, phone: app.deps, maxImages, recover }));
     this.register(() => {
-      for (const part of [this.#exporter.peek(), this.captions, this.choice, this.#session.peek()])
-        part?.close();
+      this.#exporter.peek().close();
+      this.#session.peek()?.close();
     });
     this.#guardWork(app.deps);
   }

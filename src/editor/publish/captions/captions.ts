@@ -64,13 +64,9 @@ export class Captions extends ScreenState {
     this.#api = api;
     this.#recover = recover;
     const session = app.session.peek();
-    this.focus = new FocusChoice(api, () => app.session.peek() === session);
-    this.history = new CaptionHistory(api, recover);
-    this.register(() => {
-      this.focus.close();
-      this.history.close();
-      this.#texts.peek()?.close();
-    });
+    this.focus = this.include(new FocusChoice(api, () => app.session.peek() === session));
+    this.history = this.include(new CaptionHistory(api, recover));
+    this.register(() => this.#texts.peek()?.close());
   }
 
   /** Whether the user is at the texts, or at another step or screen. */

@@ -4,7 +4,7 @@ import { applySuggestion, suggestionFromReply } from './tag-suggestion.ts';
 import type { UploadContext } from './upload-context.ts';
 import type { UploadQueueItem } from './upload-item.ts';
 
-/** Asks the service what it recognises in the stored pictures: one after the other, the one that is shown first. */
+/** Asks the service which tags it recognises, one picture after the other. The one on screen comes first. */
 export class AutomaticTags {
   readonly #context: UploadContext;
   readonly #pending = new Set<UploadQueueItem>();
@@ -18,7 +18,7 @@ export class AutomaticTags {
     this.#pending.add(item);
   }
 
-  /** Files go first: as long as one is on its way, nothing is asked. */
+  /** Requests nothing while a file is being uploaded. */
   async run(): Promise<void> {
     if (this.#isRunning) return;
     this.#isRunning = true;

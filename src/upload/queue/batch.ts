@@ -32,7 +32,7 @@ export class Batch {
     this.#random = random;
   }
 
-  /** How new pictures are to be treated. `toolsOn`: the service keeps what is decided about its drafts. */
+  /** Takes the account's settings for new pictures. `toolsOn`: the service stores choices in drafts. */
   prepare(config: UploadConfig, tagTree: TagTree, toolsOn = false): void {
     batch(() => {
       this.#config.value = config;
@@ -51,7 +51,7 @@ export class Batch {
     if (!this.#config.peek()) this.#config.value = config;
   }
 
-  /** Limits and defaults are the account's own. */
+  /** For a sign-in or sign-out: limits and defaults belong to the account. */
   forgetSetup(): void {
     batch(() => {
       this.#config.value = undefined;
@@ -60,12 +60,12 @@ export class Batch {
     });
   }
 
-  /** The tags after a new one has joined them. */
+  /** For when the user has added a tag to the catalogue. */
   setTagTree(tagTree: TagTree): void {
     this.#tagTree.value = tagTree;
   }
 
-  /** How many more pictures may come in. */
+  /** How many more pictures fit into the queue. */
   get room(): number {
     const most = this.#config.peek()?.maxDraftsPerUser ?? 0;
     return most > 0 ? most - this.notDoneCount.peek() : Number.POSITIVE_INFINITY;
@@ -75,7 +75,7 @@ export class Batch {
     return this.#focusedItem;
   }
 
-  /** The one that is shown: the service is asked for its tags first. */
+  /** Sets the picture on screen: its tags are requested first. */
   focusItem(item: UploadQueueItem | undefined): void {
     this.#focusedItem = item;
   }
@@ -99,7 +99,7 @@ export class Batch {
     this.#items.value = this.#items.peek().filter((item) => !removed.includes(item));
   }
 
-  /** For a picture that has left the queue, and could not be stored or turns out to be published. */
+  /** Shows a removed picture again: the service could not store it, or it turns out to be published. */
   bringBack(item: UploadQueueItem): void {
     if (!this.holds(item)) this.insert([item]);
   }
@@ -127,7 +127,7 @@ export class Batch {
   }
 }
 
-/** `test` reads signals: it is asked again when one of them changes. */
+/** Runs `test` again whenever a signal that it reads changes. */
 export function waitUntil(test: () => boolean): Promise<void> {
   return new Promise((resolve) => {
     const stop = effect(() => {

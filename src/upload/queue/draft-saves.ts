@@ -57,7 +57,9 @@ interface SavesContext extends UploadContext {
   readonly drafts: StoredDrafts;
 }
 
-/** Saves what the user decides about drafts, until the service has it: at the latest when the app is left. */
+/**
+ * Saves the user's choices into the drafts, at the latest when the app is left, and retries after failures.
+ */
 export class DraftSaves {
   readonly #context: SavesContext;
   readonly #phone: Phone;

@@ -13,8 +13,8 @@ type Passing =
   | 'poseOnDraft';
 
 /**
- * What is written down of a picture, and under which name. Unfinished uploads outlive an update of the app: whoever
- * renames a field leaves its name in the journal as it is.
+ * The fields of a picture that the journal stores, and their names there. Unfinished uploads outlive an
+ * update of the app: whoever renames a field leaves its stored name as it is.
  */
 const storedNames: Readonly<Record<Exclude<keyof UploadItemFields, Passing>, string>> = {
   draftId: 'draftId',

@@ -8,7 +8,7 @@ export interface EditingContext extends UploadContext {
   readonly artworks: ArtworkApi;
 }
 
-/** What the user wants the work to be, as the service is told it. */
+/** The user's choices for the work, as they are sent with it. */
 export function wantedWork({ batch }: UploadContext, { now, tags }: UploadQueueItem): SentWork {
   const tree = batch.tagTree.peek();
   return {
@@ -22,8 +22,8 @@ export function wantedWork({ batch }: UploadContext, { now, tags }: UploadQueueI
 }
 
 /**
- * A work may have come of a try whose answer was lost, and the user has changed the picture since: the changes go to
- * the work itself. False when the service did not answer, and has to be asked again.
+ * For a work whose publishing request got no reply at first: sends the changes that the user has made since
+ * that request. False when one of them gets no clear reply, and the caller has to try again.
  */
 export async function sendLateEdits(context: EditingContext, item: UploadQueueItem): Promise<boolean> {
   const { messages, session } = context;

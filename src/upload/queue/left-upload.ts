@@ -37,13 +37,13 @@ export class LeftUpload {
     return kept?.fields.draftsBefore && fileOf(kept);
   }
 
-  /** Where it stood in the queue: the service may not have heard of the last change. */
+  /** Its place in the queue. The phone's record counts first: the service may lack the last change. */
   get order(): number {
     const { kept, draft } = this.#sources;
     return kept?.order ?? draft!.queueOrder;
   }
 
-  /** The phone has it whole, yet the service still counts it among those that it can't read. */
+  /** The service can't read the draft's file any more, but this phone has a copy. */
   get isUnreadable(): boolean {
     return !this.#sources.draft && this.#sources.isUnreadable === true;
   }
@@ -71,7 +71,7 @@ export class LeftUpload {
     const { kept, draft } = this.#sources;
     const known: Partial<UploadItemFields> = {
       aiLabelDetected: draft?.hasAiLabel === true,
-      // The camera settings may have been hidden on another phone: they stay so unless it is known better.
+      // The user may have hidden the camera settings on another phone: hidden is the default here.
       ...(draft && { shootingParamsPublic: false }),
       ...kept?.fields,
       ...(this.isUnreadable && withNextDraft(kept?.fields ?? {})),

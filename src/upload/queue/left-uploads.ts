@@ -42,16 +42,16 @@ interface PendingUploads {
 }
 
 /**
- * What an earlier run left behind. Works that were under way are followed to their end; the rest waits until the user
- * takes it up again or throws it away.
+ * The uploads that an earlier run of the app has left unfinished. Published ones are followed until the
+ * service has stored them; the others are offered to the user, to resume or discard.
  */
 export class LeftUploads {
   readonly #context: PublishingContext;
-  /** Nobody knows yet what the service has of these. */
+  /** Not yet compared with the works and drafts of the service. */
   #unsettled: readonly KeptUpload[] = [];
-  /** These wait for the user. */
+  /** The user can resume or discard these. */
   #offered: readonly LeftUpload[] = [];
-  /** The service may have drafts of these that nobody wants. */
+  /** Sent without a reply, and no longer wanted: drafts that the service made of these files are deleted. */
   #givenUp: readonly LostFile[] = [];
   #isLoaded = false;
   #settling: Promise<void> | undefined;
@@ -75,7 +75,7 @@ export class LeftUploads {
     return settling;
   }
 
-  /** The network is back: what could not be found out is asked for again. */
+  /** For when the network is back: asks again about uploads whose state is still unknown. */
   async retry(): Promise<void> {
     if (this.#unsettled.length + this.#givenUp.length > 0) await this.settle({ takesOver: false });
   }

@@ -55,7 +55,7 @@ export class LightingDiagrams {
     } catch (error) {
       // Publishing may have stored this very diagram meanwhile.
       if (item.now.lighting !== lighting || !item.now.lightingOnDraft) {
-        // Without a reply nobody knows which of the two the service has: the former one will be sent again.
+        // Without a reply the service may have either diagram: the former one will be sent again.
         const isKnown = fateOf(error) !== 'unknown' || !former;
         if (item.now.lighting === lighting)
           item.change({ lighting: former, lightingOnDraft: isKnown && lightingOnDraft });

@@ -40,7 +40,7 @@ export function refusalOf(file: SourceFile, config: UploadConfig): Partial<Uploa
 /** Kinds that `trueSuffix` can recognise, from the first bytes. */
 const knownKinds = /^(jpe?g|png|webp|gif|bmp|tiff?|hei[cf]|avif)$/;
 
-/** A picture with the usual settings, but for those that are given. */
+/** A picture with the account's default settings, except for the fields in `given`. */
 export function itemWithSettings(
   batch: Batch,
   given: Omit<NewUploadItem, 'idempotencyKey'>,

@@ -5,7 +5,7 @@ import type { UploadJournal } from './upload-journal.ts';
 
 export type KeptImage = PickedImage & SourceFile;
 
-/** Copies a picked photo into the journal: the phone may take back what it has handed out. */
+/** Copies a picked photo into the journal: the phone may soon deny access to the original. */
 export async function keepPicked(
   journal: UploadJournal,
   file: PickedImage,

@@ -68,7 +68,7 @@ export async function replaceImage(
   return true;
 }
 
-/** The parts of a picture, in its place. None when it may no longer change. */
+/** Replaces a picture by its parts. Returns an empty list when the picture may no longer change. */
 export async function replaceWithPieces(
   work: UploadWork,
   item: UploadQueueItem,
@@ -100,13 +100,13 @@ export async function replaceWithPieces(
   return parts;
 }
 
-/** The phone has no copies of the parts: the whole stays until the service has them all. */
+/** For parts without a copy on the phone: the whole picture's draft stays until the service has them all. */
 async function dropOnceStored(
   { batch, drafts, session }: UploadWork,
   draftId: string,
   parts: readonly UploadQueueItem[],
 ): Promise<void> {
-  // One that has failed may arrive by a later try.
+  // A retry may still store a part that has failed.
   await waitUntil(() => parts.every((part) => part.now.draftId || !batch.items.value.includes(part)));
   if (!session.isOver && parts.every(({ now }) => now.draftId)) await drafts.deleteDraftQuietly(draftId);
 }

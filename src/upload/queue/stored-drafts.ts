@@ -17,12 +17,12 @@ export interface LostFile {
 /** Quotes and line breaks in a file name are escaped in a form's header, and a service may keep them so. */
 const plainName = (name: string) => name.replaceAll(/["\r\n]|%22|%0D|%0A/gi, '');
 
-/** What this app knows of the drafts that the service has: which are taken, and which have to go. */
+/** The drafts at the service: which of them are gone, and which are still to come from running uploads. */
 export class StoredDrafts {
   readonly #context: UploadContext;
-  /** Published or removed: an older list may still name them. */
+  /** Ids of published and deleted drafts: a list loaded earlier may still contain them. */
   readonly #gone = new Set<string>();
-  /** Pictures whose files are on their way there. */
+  /** Pictures whose files are being uploaded. */
   readonly #expected = new Set<UploadQueueItem>();
   #listing: Promise<readonly string[] | undefined> | undefined;
   #looking: Promise<DraftsSummary> | undefined;
@@ -46,7 +46,7 @@ export class StoredDrafts {
     this.#expected.add(item);
   }
 
-  /** Its file is through, or has failed. */
+  /** For when the upload of its file has ended or failed. */
   expectNoLonger(item: UploadQueueItem): void {
     this.#expected.delete(item);
     // The next files need a new list of the drafts that were there before them.
@@ -61,7 +61,7 @@ export class StoredDrafts {
     this.#gone.add(draftId);
   }
 
-  /** Noted in the journal until it is done: after a lost reply or a restart it is repeated. */
+  /** The journal notes the deletion until it is done, so that a restart repeats it. */
   async deleteDraftQuietly(draftId: string): Promise<void> {
     const { api, journal, session } = this.#context;
     this.#gone.add(draftId);
@@ -168,8 +168,8 @@ export class StoredDrafts {
   }
 
   /**
-   * Drafts of this file that the service made without its answer reaching us. One that was there before the file
-   * first went out is another picture, however alike.
+   * Drafts that the service made of this file although its reply got lost. Drafts from before the file was
+   * first sent belong to other pictures, even with the same name and size.
    */
   findLost({ name, size, draftsBefore }: LostFile, listed: readonly DraftEntry[]): readonly DraftEntry[] {
     if (!draftsBefore) return [];

@@ -32,7 +32,7 @@ export async function submitItem(context: SubmissionContext, item: UploadQueueIt
   }
 }
 
-/** Another phone may have described the picture since. A service that refuses to list its drafts holds up nothing. */
+/** Another phone may have changed the draft. If the service refuses to list it, publishing goes on. */
 async function takeOtherPhonesChanges(
   { drafts, session }: SubmissionContext,
   item: UploadQueueItem,
@@ -46,8 +46,8 @@ async function takeOtherPhonesChanges(
 }
 
 /**
- * Publishing deletes the draft with its files. Should the service fail to store the work, the phone has to send them
- * again. Files that can't be read at all don't keep the draft from being published.
+ * Publishing deletes the draft with its files. If the service then fails to store the work, the phone has to
+ * send them again. Unreadable files don't stop the publishing.
  */
 async function keepDraftFiles(
   { files, lighting, session }: SubmissionContext,
@@ -63,7 +63,7 @@ async function keepDraftFiles(
   await Promise.all([keep(() => files.readFile(item)), keep(() => lighting.read(item))]);
 }
 
-/** One try: the reply that an earlier one has missed, or that to a new request. */
+/** Returns the reply that an earlier try has missed, or else sends a new request. */
 async function publishOnce(
   context: SubmissionContext,
   item: UploadQueueItem,
@@ -87,7 +87,7 @@ async function findMissedReply(
   }
 }
 
-/** A work gets its pose from the draft alone, and a picture that is being published is no longer saved by itself. */
+/** The service takes the pose from the draft, which isn't saved automatically during publishing. */
 async function storePose(context: SubmissionContext, item: UploadQueueItem): Promise<void> {
   const { draftId, isDraftSaved, pose, poseOnDraft } = item.now;
   if ((!pose && !poseOnDraft) || !draftId || isDraftSaved) return;

@@ -12,7 +12,7 @@ interface UploadFailure {
   readonly isDraftGone?: boolean;
 }
 
-/** The service refuses such a file. Once there is a draft, only its lighting diagram can be meant. */
+/** The service refuses such a file. If the picture has a draft already, it means the lighting diagram. */
 const badFile: UploadFailure = { isFinal: ({ draftId }) => !draftId };
 const lostDraft: UploadFailure = { isDraftLost: true };
 

@@ -88,13 +88,13 @@ export interface UploadItemFields {
   readonly mayBePublished: boolean;
   readonly stage: UploadStage;
   readonly errorMessage: string;
-  /** What it means, `failureOf` tells. */
+  /** `failureOf` says what it means. */
   readonly errorCode: string;
   /** A retry has to store the file again. */
   readonly restageOnRetry: boolean;
   /** The user has asked for it to be published: it can't be edited any more. */
   readonly submitRequested: boolean;
-  /** The direct way to the storage failed: the file takes the usual one. */
+  /** The direct upload to the storage failed: the file is sent to the service itself. */
   readonly usingBackupRoute: boolean;
 
   readonly tagSuggestion: AutoTagSuggestion;
@@ -154,7 +154,7 @@ export class UploadQueueItem {
   readonly #fields;
   readonly fields: ReadonlySignal<UploadItemFields>;
   readonly #progress = signal(0);
-  /** Of the step under way, from 0 to 1. It changes many times a second, so it stands apart. */
+  /** The progress of the current step, from 0 to 1. Not in `fields`, as it changes many times a second. */
   readonly progress: ReadonlySignal<number> = this.#progress;
   readonly #thumbnail = signal<Blob | undefined>(undefined);
   /** At most 200 px along the longer side. */

@@ -17,8 +17,8 @@ interface JournalOwner {
 }
 
 /**
- * What the queue has under way, written down on the phone: each picture with its file and all that was decided about
- * it, until it is published or removed. Where the phone has no room or no such place, the queue works without it.
+ * Keeps the queue's pictures on the phone, with their files and the user's choices, until they are published
+ * or removed. Where the phone has no storage or no room for it, the queue works without.
  */
 export class UploadJournal {
   readonly #owner: JournalOwner;
@@ -76,7 +76,7 @@ export class UploadJournal {
     store?.close();
   }
 
-  /** Gives the journal's copy, or the file itself where there is no room. Fails when it can't be read. */
+  /** Returns the journal's copy, or `file` itself without room for one. Fails when it can't be read. */
   async keepFile(id: string, file: Blob): Promise<Blob> {
     try {
       await this.#write(`file/${id}`, file);
@@ -91,7 +91,7 @@ export class UploadJournal {
     return this.#write(`item/${id}`, record, options).catch(ignoreUnlessTaken);
   }
 
-  /** Writes each change of the picture down, until it is forgotten. `orderOf` reads signals. */
+  /** Writes every change of the picture, or of its place in the queue, until `forget`. */
   follow(item: UploadQueueItem, orderOf: () => number): void {
     if (this.#followed.has(item) || this.#session.isOver) return;
     const stops: (() => void)[] = [];
@@ -113,7 +113,9 @@ export class UploadJournal {
     );
   }
 
-  /** Changes during a write go together into the next one: the last tap before the app closes isn't late. */
+  /**
+   * Changes during a write go together into the next one: single writes could delay the last tap too long.
+   */
   async #writeChanges(): Promise<void> {
     if (this.#isWriting) return;
     this.#isWriting = true;
@@ -130,7 +132,7 @@ export class UploadJournal {
     return changed;
   }
 
-  /** Before a request that must not be repeated. Fails only when another window has taken over. */
+  /** Writes the record before a request that must not be repeated. Fails only if another window took over. */
   async saveForGood(item: UploadQueueItem, order: number): Promise<void> {
     if (!this.#followed.has(item)) return;
     this.#changed.delete(`item/${item.keptId}`);

@@ -10,7 +10,8 @@ export class UploadMessages {
   readonly notice: ReadonlySignal<string> = this.#notice;
   readonly #gateError = signal<ApiError | undefined>(undefined);
   /**
-   * The last refusal that asks something of the account first. Each is a new object: the page reacts again.
+   * The last refusal that the user has to settle first, for example by adding a phone number. Each is a new
+   * object, so that the page reacts again.
    */
   readonly gateError: ReadonlySignal<ApiError | undefined> = this.#gateError;
   readonly #isElsewhere = signal(false);

@@ -28,10 +28,7 @@ export function marksBelow(
   });
 }
 
-/**
- * The marks that touch the cell. Others would only colour cropped parts of its picture, and shine into a
- * blur.
- */
+/** The marks that touch the cell. Others lie on cropped parts, and could only tint a blur nearby. */
 export const marksInCell = (
   marks: readonly MaskMark[],
   { width, height }: PictureSize,

@@ -146,7 +146,7 @@ export class PublishAssistantState extends PageState<JsonObject> {
 
   readonly hasUnsavedWork = (): boolean => this.loss.peek() !== '';
 
-  /** Ends this post: the next pictures begin another one without anything of it. */
+  /** Ends this post. The pictures chosen next begin a new one. */
   async endPost(): Promise<void> {
     const [session, exporter] = [this.#session.peek(), this.#exporter.peek()];
     const isMissing = session?.images

@@ -4,7 +4,7 @@ import type { RgbaPixels } from '../../images/pixels/pixel-rect.ts';
 export interface PixelLines {
   readonly bytes: Uint8ClampedArray;
   readonly count: number;
-  /** Of each line. */
+  /** The number of pixels in each line. */
   readonly length: number;
   /** How many pixels apart in `bytes` neighbours are: `across` on the next line, `along` on the same one. */
   readonly across: number;

@@ -60,7 +60,7 @@ export class Batch {
     });
   }
 
-  /** For when the user has added a tag to the catalogue. */
+  /** Replaces the catalogue after tags were added, here or on another phone. */
   setTagTree(tagTree: TagTree): void {
     this.#tagTree.value = tagTree;
   }

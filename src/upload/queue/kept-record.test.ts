@@ -91,7 +91,7 @@ test('what an earlier version of the app has written down is taken up as it was 
   // Its record has no choices: it follows the account's settings.
   expect(b!.now.watermark).toBe(false);
   const { errorCode, errorMessage, stage, submitRequested, ...described } = storedFields;
-  // This one always follows the account's settings.
+  // Not stored in the journal: it always follows the account's settings.
   const trainingOptOut = false;
   expect(a!.now).toMatchObject({
     ...described,

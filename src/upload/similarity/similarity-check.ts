@@ -151,7 +151,7 @@ export class SimilarityCheck extends ScreenState {
   async #confirm(matches: readonly SimilarityMatch[]): Promise<void> {
     for (const [index, match] of matches.entries()) {
       const { draftId, kind, link, matchLink } = match;
-      // An earlier answer may have taken one of them away.
+      // The user's last answer may have removed one of the two pictures.
       if (!this.#isOpen(match)) continue;
       const local = this.#batch.localPicture(draftId);
       const fetch = (image: string) => this.#api.fetchImage(image, this.closed);

@@ -4,12 +4,13 @@ import { dirname, join } from 'node:path';
 import { cacheFolder } from './cache-folder.ts';
 import { escapeMarkup } from './escape-markup.ts';
 
-// Pictures carry Chinese text and emoji on every machine, whatever fonts it has. The drawing library finds fonts by
-// folder and reads no packed ones, so the project's own fonts are unpacked once, beside the packages.
+// Pictures need Chinese text and emoji on every machine, whatever fonts it has. The drawing library takes
+// fonts from a folder and can't read compressed ones, so the project's own fonts are unpacked once, into the
+// cache folder.
 
 export const drawingFont = 'Noto Sans SC Variable';
 
-/** A text as it stands in a drawing. Without colours the shade of a skin would be a sign of its own. */
+/** A text for a drawing. Skin tones are left out: the font would draw each as a sign of its own. */
 export const drawnText = (content: string): string =>
   escapeMarkup(content.replace(/\p{Emoji_Modifier}/gu, ''));
 
@@ -26,12 +27,12 @@ let ready: Promise<void> | undefined;
 /** Must have ended before the first text is drawn. */
 export function prepareDrawingFonts(): Promise<void> {
   ready ??= unpackFonts().catch(() => {
-    // the machine's own fonts draw the text then
+    // then the text is drawn with the machine's own fonts
   });
   return ready;
 }
 
-/** The files of each package that are needed. Emoji are black and white: of coloured ones nothing is drawn. */
+/** The needed files of each package. Emoji are black and white: coloured ones would not be drawn at all. */
 const packages = [
   ['@fontsource-variable/noto-sans-sc', /-wght-normal\.woff2$/],
   ['@fontsource/noto-emoji', /-(?:500|700)-normal\.woff2$/],
@@ -54,7 +55,7 @@ async function unpackFonts(): Promise<void> {
         writeFileSync(join(folder, `${name}.ttf`), await decompress(readFileSync(join(packed, name))));
       }
     }
-    // Last of all: a folder with it is complete.
+    // Written last: a folder with this file is complete.
     writeFileSync(`${file}.new`, config(folder));
     renameSync(`${file}.new`, file);
   }

@@ -30,7 +30,7 @@ export abstract class RowForm<
   readonly #options: RowFormOptions;
   readonly #recover: ErrorRecovery;
   readonly #editedId = signal<number | undefined>(undefined);
-  /** Nothing for a new row. */
+  /** `undefined` for a new row. */
   readonly editedId: ReadonlySignal<number | undefined> = this.#editedId;
   /** What the form held when it was opened. */
   #shown: Fields | undefined;
@@ -53,7 +53,6 @@ export abstract class RowForm<
     });
   }
 
-  /** As they were typed. */
   protected abstract get typed(): Fields;
   protected abstract fill(fields: Fields): void;
   /** What a new row begins with. */
@@ -61,7 +60,7 @@ export abstract class RowForm<
   protected abstract read(row: Row): Fields;
   /** As the service takes them. */
   protected abstract write(fields: Fields): JsonObject;
-  /** By what the user knows a row that `write` has written: another one may have the same. */
+  /** How the user knows a row, from what `write` gives; two rows may have the same name. */
   protected abstract nameOf(body: JsonObject): string;
   /** What can be said before sending, and the field that it is about. */
   protected abstract findFault(fields: Fields, shown: Fields): readonly [string, unknown] | undefined;
@@ -76,7 +75,7 @@ export abstract class RowForm<
   /** Shows a row, or an empty form for a new one, unless the user keeps what was typed. */
   async open(row?: Row): Promise<void> {
     if (row && row.id === this.#editedId.peek()) return;
-    // What is being saved stays: it may have to be saved once more.
+    // While a row is being saved it stays in the form: after a failure the user saves it again.
     if (!this.busy.peek() && (await mayReplaceInput(this))) this.#show(row);
   }
 

@@ -87,7 +87,7 @@ test.each([true, false])(
   'an expense without an answer is counted once; it had arrived: %s',
   async (hears) => {
     const { page, form, service, expenses } = await openMoney();
-    // One just like it, from before, must not be taken for it.
+    // An older expense just like it must not be taken for the lost one.
     expenses.set(5, {
       expense_id: 5,
       event_id: null,

@@ -1,14 +1,14 @@
 import { ApiError } from '../../net/api-error.ts';
 
 /**
- * For what the service does only once: a new password, a code, an appeal. When the answer to a try is lost,
- * the next one may be refused because the first has done it. Only then `findAnswer` looks; it gives what the
- * lost answer would have said, or nothing when nothing was done.
+ * For what the service does only once: a new password, a code, an appeal. When the reply to a try is lost,
+ * the next one may be refused because the first has done it. Only then `findAnswer` asks the service; it
+ * gives what the lost reply would have said, or nothing when nothing was done.
  */
 export class DoOnce<Answer> {
   #lost: string | undefined;
 
-  /** `what` tells one thing to be done from another: a lost try says nothing of a different one. */
+  /** `what` names the thing to be done: a lost reply matters only to a retry of the same thing. */
   async send(
     request: () => Promise<Answer>,
     findAnswer: () => Promise<Answer | undefined>,
@@ -25,7 +25,7 @@ export class DoOnce<Answer> {
       if (isLost) this.#lost = what;
       if (isLost || !wasLost) throw error;
       const answer = await findAnswer().catch((failure: unknown) => {
-        // Without a look nothing is known yet: the next try looks again.
+        // Where `findAnswer` itself could not reach the service, the next try asks again.
         if (!(failure instanceof ApiError && failure.mayPass)) this.#lost = undefined;
         throw error;
       });

@@ -15,30 +15,30 @@ export interface ListedRecord {
 }
 
 interface FirstSaveOptions<Saved> {
-  /** Whose records they are, and which: another user may have some with the same ids. */
+  /** The user whose records they are: another one may have records with the same ids. */
   readonly client: SignedInClient;
   readonly kind: string;
-  /** The records that the service has where this one would stand. */
+  /** Loads the list that the new record will be in. */
   readonly list: (body: JsonObject) => Promise<readonly ListedRecord[]>;
-  /** Where another phone may move a record to another place. */
+  /** For records that another phone may move to another list, such as orders to another event. */
   readonly elsewhere?: {
-    /** Whether any record may look like this one, wherever it stands. */
+    /** Whether any list may hold a record that looks like this one. */
     readonly mayHave: (body: JsonObject) => Promise<boolean>;
-    /** Those that look like it and stand anywhere else. */
+    /** The records in the other lists that look like this one. */
     readonly list: (body: JsonObject, signal?: AbortSignal) => Promise<readonly ListedRecord[]>;
   };
-  /** Another phone may have changed the lost record: while this form is shown, the user is asked which one it is. */
+  /** While it is shown, the user is asked whether a record that another phone has changed is the lost one. */
   readonly form: Pick<ScreenState, 'isShown'>;
   /** What the user knows a record by. */
   readonly nameOf: (body: JsonObject) => string;
-  /** By what the lost record is recognised although it was changed, where its name does not do. */
+  /** What tells apart records that may share a name. Without it the name does. */
   readonly keyOf?: (body: JsonObject) => string;
   /**
-   * For forms without a draft, which would forget what was not answered: it is kept here. What is typed next may be
-   * quite another record, so that the user is asked only about one with the same name.
+   * For forms without a draft: keeps the unanswered save on the phone. What is typed next may be quite
+   * another record, so only one with the same name is taken for the lost one.
    */
   readonly phone?: SavingPhone;
-  /** One form for all records: what is typed over a lost one may be the next, and is asked about too. */
+  /** The form stays for the next record. What is typed after a lost reply may be that one: the user is asked. */
   readonly isForMany?: boolean;
   readonly add: (body: JsonObject) => Promise<Saved>;
   /**
@@ -52,24 +52,24 @@ interface FirstSaveOptions<Saved> {
 /** A new record that went out and was not answered. */
 interface Sent {
   readonly body: JsonObject;
-  /** The records that stood there before: none of them can be it. */
+  /** The ids in its list before it was sent: none of them can be the lost record. */
   readonly known: readonly number[];
-  /** Those are all. Earlier drafts know only the ones that looked like it. */
+  /** False for drafts of earlier versions, which noted only the records that looked like it. */
   readonly knowsAll: boolean;
-  /** The same for those elsewhere: an old one would be taken for the lost one. Without them nobody looks there. */
+  /** The same for the other lists. Without these ids they are not searched: an old record would be found. */
   readonly elsewhere?: readonly number[];
-  /** Once it was found. */
+  /** Its id, once it was found on the service. */
   readonly id?: number;
   /** What it was added with, once it was found. Earlier drafts don't tell. */
   readonly added?: JsonObject;
   /**
-   * Another form has sent it, and what stands in this one was typed anew, over this. An equal record may be meant to be
-   * a second one then.
+   * Where another form has sent it: what this form began with before the user typed. Even an equal record may
+   * be meant as a second one then.
    */
   readonly begun?: JsonObject;
 }
 
-/** Most answers are there by then. */
+/** Most replies arrive within this time. */
 const lateMs = 2000;
 
 /** New records whose save was answered: none of them is one whose answer was lost, however alike. */
@@ -113,8 +113,8 @@ export class FirstSave<Saved> {
   }
 
   /**
-   * Goes on with what a draft has kept; the record that the form was for before is another one. With `begun` the words
-   * of the draft are not in the form, but such as were typed anew over that.
+   * Goes on with the unanswered save that a draft has kept. `begun` is given where the draft's words are not
+   * in the form: what that began with before the user typed.
    */
   restore(unanswered: unknown, begun = asJsonMap(unanswered).begun): void {
     this.#sent = readSent(unanswered, begun);
@@ -131,10 +131,10 @@ export class FirstSave<Saved> {
     const { add, change, client, elsewhere, list } = this.#options;
     const { session } = client.tokens;
     const alike = this.#sent ? [] : await this.#sentAlike(body);
-    // The one that knows the fewest others.
+    // The oldest save: it rules out the fewest records.
     const earlier = this.#sent ?? readSent(alike.at(-1)?.data, begun);
     const id = earlier && (await this.#findLost(earlier, body));
-    // Asked before the record itself is there.
+    // Asked before the record is sent: afterwards the answer would be the record itself.
     const mayHave = id === undefined ? elsewhere?.mayHave(body).catch(() => true) : undefined;
     const sent: Sent =
       earlier && id !== undefined
@@ -157,7 +157,7 @@ export class FirstSave<Saved> {
       this.#note(id ?? this.#options.idOf(saved));
       return saved;
     } catch (error) {
-      // Of a record that was found, only its absence says that the service has none.
+      // A found record still exists after a failed change, unless the service says that it is gone.
       const isNone =
         id === undefined ? fateOf(error) !== 'unknown' : error instanceof ApiError && error.isGone;
       if (isNone) this.#settle();
@@ -170,7 +170,7 @@ export class FirstSave<Saved> {
     this.#kept?.settle();
   }
 
-  /** What other forms have sent under the same name, and nobody has answered. */
+  /** Unanswered saves of other forms, under the same name. */
   async #sentAlike(body: JsonObject): Promise<readonly LeftDraft[]> {
     const left = (await this.#kept?.others()) ?? [];
     return left.filter(({ data }) => this.#isNamedLike(asJsonMap(data.body), body));
@@ -182,8 +182,8 @@ export class FirstSave<Saved> {
   }
 
   /**
-   * Nobody waits for it: only if the answer is lost is it of use, so the service is not asked before that is late. The
-   * new record may be there by then, for it stands in its own place.
+   * Notes the ids in the other lists. They are of use only if the reply to the save is lost, so they are
+   * loaded once it is late. The new record can't be among them: it is in its own list.
    */
   async #noteElsewhere(
     sent: Sent,
@@ -205,7 +205,7 @@ export class FirstSave<Saved> {
       this.#sent = { ...sent, elsewhere: records.map(({ id }) => id) };
       this.onSending?.();
     } catch {
-      // then it is looked for in its own place alone
+      // then only the record's own list is searched
     }
   }
 
@@ -220,7 +220,7 @@ export class FirstSave<Saved> {
         .map((record) => ({
           record,
           differences: countDifferences(body, record.body),
-          // One that was found before may not have taken its new name.
+          // A record that was found before may still have its old name: changing it may have failed.
           isNamedSo: record.id === id || this.#isNamedLike(record.body, body),
         }));
     let found = compare(await list(body));
@@ -248,7 +248,7 @@ export class FirstSave<Saved> {
   }
 }
 
-/** As a draft has kept it. Without the records that stood there before, none can be told from the lost one. */
+/** As a draft has kept it; nothing without the known ids, which tell the lost record from older ones. */
 function readSent(unanswered: unknown, begun: unknown): Sent | undefined {
   const { body, known, knowsAll, elsewhere, id, added } = asJsonMap(unanswered);
   if (!Array.isArray(known)) return undefined;

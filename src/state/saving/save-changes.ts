@@ -10,7 +10,7 @@ interface ChangedRecord<T extends object, Saved> {
   readonly read: () => Promise<Partial<T> | undefined>;
   /** Where fields of the record depend on one another. */
   readonly merge?: (typed: T, shown: T, now: T) => T;
-  /** Sends the whole record. A form that shows it as it is sent goes on from `now`. */
+  /** Sends the whole record. `now` is what the service had before. */
   readonly write: (merged: T, now: T) => Promise<Saved>;
 }
 
@@ -35,7 +35,7 @@ export async function saveChanges<T extends object, Saved>({
   return write(merge(typed, shown, now), now);
 }
 
-/** The fields of the form alone. What the record does not tell stays as it is there. */
+/** Only the fields that the form has. One that the record leaves out keeps its typed value. */
 function fieldsOf<T extends object>(record: Partial<T>, typed: T): T {
   const told = Object.entries(record).filter(([key]) => key in typed);
   return { ...typed, ...Object.fromEntries(told) };

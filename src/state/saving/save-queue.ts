@@ -1,7 +1,7 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import { ApiError } from '../../net/api-error.ts';
 
-/** Someone who still types or taps is not done. */
+/** Saving waits until the user has stopped typing or tapping for so long. */
 const pauseMs = 600;
 const firstRetryMs = 5_000;
 const longestRetryMs = 60_000;
@@ -10,9 +10,9 @@ export type SaveState = '' | 'saving' | 'saved' | 'failed';
 
 interface SaveQueueOptions<Key, Value> {
   readonly save: (key: Key, value: Value) => Promise<unknown>;
-  /** What is not fit to be saved waits for a newer value. */
+  /** A value that is not fit is not sent: it waits until the user changes it. */
   readonly isFit?: (value: Value) => boolean;
-  /** False once it is somebody else's session: nothing goes out any more. */
+  /** False once the user has signed out: nothing is sent any more. */
   readonly isSignedIn: () => boolean;
   readonly pauseMs?: number;
 }
@@ -24,7 +24,7 @@ interface Waiting<Value> {
 
 /**
  * Saves by itself what the user changes, after a short pause: of each key one value at a time, and the newest.
- * What could not be saved is tried again, also when its screen has closed, and can be had back meanwhile.
+ * What could not be saved is tried again, also when its screen has closed; until then `waiting` gives it.
  */
 export class SaveQueue<Key, Value> {
   readonly #options: SaveQueueOptions<Key, Value>;
@@ -33,7 +33,7 @@ export class SaveQueue<Key, Value> {
   #isStopped = false;
   readonly #timers = new Map<Key, ReturnType<typeof setTimeout>>();
   readonly #state = signal<SaveState>('');
-  /** Of all keys together. */
+  /** For all keys together. */
   readonly state: ReadonlySignal<SaveState> = this.#state;
 
   constructor(options: SaveQueueOptions<Key, Value>) {
@@ -56,7 +56,7 @@ export class SaveQueue<Key, Value> {
     await Promise.all([...this.#waiting.keys()].map((key) => this.#send(key)));
   }
 
-  /** Nothing is tried again by itself; what waits can still be had back. */
+  /** Ends the retries. `waiting` still gives what was not saved. */
   stop(): void {
     this.#isStopped = true;
     for (const timer of this.#timers.values()) clearTimeout(timer);
@@ -75,7 +75,7 @@ export class SaveQueue<Key, Value> {
     const { isFit, isSignedIn, save } = this.#options;
     const mine = this.#waiting.get(key);
     clearTimeout(this.#timers.get(key));
-    // A save under way sends a newer value when it has ended.
+    // While this key is being saved, its newer value waits: it is sent when that save has ended.
     if (!mine || this.#sending.has(key) || isFit?.(mine.value) === false || !isSignedIn()) return;
     this.#sending.add(key);
     this.#state.value = 'saving';
@@ -91,7 +91,7 @@ export class SaveQueue<Key, Value> {
     if (!isNewest() && this.#waiting.has(key)) return this.#send(key);
     if (error) {
       this.#waiting.set(key, { value: mine.value, hasFailed: true });
-      // What the service refuses it would refuse again.
+      // No retry after a refusal: the service would refuse the same value again.
       if (!(error instanceof ApiError) || error.mayPass)
         this.#sendIn(retryMs, key, Math.min(retryMs * 2, longestRetryMs));
     }

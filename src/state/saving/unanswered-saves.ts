@@ -27,7 +27,7 @@ export class UnansweredSaves {
     this.#kind = kind;
   }
 
-  /** In place of what this form has noted before. */
+  /** Replaces what this form has noted before. */
   note(sent: JsonObject): void {
     this.#own ??= new MiniAppDraftStore(this.#deps, place, newFormId(this.#deps, this.#kind));
     this.#own.saveSoon(sent);
@@ -40,7 +40,7 @@ export class UnansweredSaves {
     this.#own = undefined;
   }
 
-  /** The form is for another record now: what it has noted is one of the others from then on. */
+  /** The form is for another record now: what it has noted counts as another form's. */
   leave(): void {
     this.#own = undefined;
   }

@@ -4,7 +4,7 @@ import { Session } from '../../net/session.ts';
 import type { JsonObject } from '../../values/json.ts';
 import { FirstSave } from './first-save.ts';
 
-/** A list of records in which two may look alike. The next answer can be lost, before or after it arrived. */
+/** A list of records, in which two may look alike. `lose` makes the next request fail, before or after it is done. */
 class Records {
   readonly rows = new Map<number, string>();
   /** Changes with the user. */

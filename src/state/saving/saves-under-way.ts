@@ -2,7 +2,7 @@ import { perSession, type SignedInClient } from '../per-session.ts';
 
 type Kind = 'order' | 'event' | 'plan';
 
-/** The newest save of each record, by kind and id. All new records of a kind share a key. */
+/** By kind and id; a new record has no id. */
 const savesOf = perSession(() => new Map<string, Promise<unknown>>());
 
 const keyOf = (kind: Kind, id: number | undefined) => `${kind} ${id}`;
@@ -17,8 +17,8 @@ export function noteSave(
 }
 
 /**
- * Resolves once none of these records is being saved. A form saves its whole record: whatever loads or
- * changes the same one waits, else one of the two would undo the other.
+ * Resolves once none of these records is being saved. A form saves its whole record: whatever else opens or changes the
+ * record has to wait, or one of the two would undo the other. `undefined` stands for a new record.
  */
 export async function savesEnded(
   client: SignedInClient,

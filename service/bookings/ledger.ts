@@ -43,7 +43,7 @@ const choiceOf =
 /** One user's booking ledger. Every screen's figures are computed from its records. */
 export class Ledger extends RecordBook {
   readonly data: LedgerData;
-  /** The user's card, which says when they appear where, and for how much. */
+  /** The user's card, with their appearances and prices. */
   readonly card: SavedCard;
   readonly tags: Tag[];
   readonly queues: readonly QueueChoice[];
@@ -150,7 +150,7 @@ export class Ledgers {
     return data;
   }
 
-  /** Where the user's card stands on the web. */
+  /** The web address of the user's card. */
   cardAddress(userId: number): string {
     return `${serviceAddress}/u/${this.#accounts.get(userId).handle}`;
   }

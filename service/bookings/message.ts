@@ -26,7 +26,7 @@ export function agreed<T>(mentions: Iterable<T>): T | undefined {
 
 type Told<T> = { [K in keyof T]?: Exclude<T[K], undefined> };
 
-/** Only what the message told: what is missing must not empty the form. */
+/** Only the fields that the message has: the others must not empty the form. */
 export const told = <T extends object>(fields: T): Told<T> =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as Told<T>;
 

@@ -17,7 +17,7 @@ interface Parsed {
   /** Whether the message says anything about a shoot, even if only several days to choose from. */
   readonly isRecognised: boolean;
   readonly fields: Partial<OrderFields> & { character_path?: { tag_id: number; name: string }[] };
-  /** What the message should have told and did not. */
+  /** The fields that the message leaves open. */
   readonly missing: string[];
   readonly notes: string[];
 }

@@ -11,7 +11,7 @@ import type { LedgerData, Order } from './ledger-records.ts';
 /** The hour of the reminder on the day before a shoot. */
 export const shootReminderHour = 20;
 const deliveryReminderHour = 9;
-/** Reminders of shoots and deliveries stay for so long after their day. */
+/** For how many days after a shoot or delivery its reminder stays. */
 const keptDays = 30;
 
 /** Orders that their owner was reminded of together. */

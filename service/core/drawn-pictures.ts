@@ -3,7 +3,7 @@ import { type Drawing, pictureWidth, toPng } from './drawing.ts';
 import { wholeOf } from './read-fields.ts';
 import { takeTurns } from './turns.ts';
 
-/** Also for putting a drawing together, which takes time and memory as well. */
+/** Two requests at a time: even before it is drawn, a picture takes much time and memory. */
 const inTurn = takeTurns(2);
 
 /**

@@ -134,7 +134,7 @@ export abstract class RecordEditorState<Fields extends object> extends RecordFor
     }
   }
 
-  /** The record was deleted elsewhere. What was typed into it stays, as a new one; else nothing is left to show. */
+  /** The record was deleted elsewhere. What was typed stays, for a new one; otherwise only the error shows. */
   async #endShown(): Promise<void> {
     const typed = JSON.stringify(this.#format.write(this.fields));
     if (typed === JSON.stringify(this.#shown && this.#format.write(this.#shown))) {
@@ -179,8 +179,7 @@ export abstract class RecordEditorState<Fields extends object> extends RecordFor
    */
   async follow(): Promise<void> {
     this.#hasMissedNews = this.busy.peek();
-    // A failure may have led the user to another page, such as the agreements: he may have done there what
-    // was asked.
+    // A failure may have led the user to another page, such as the agreements. By now this is settled.
     if (this.#loadError.peek() && !this.#isReady.peek()) return this.load();
     if (!this.#isReady.peek() || this.#hasMissedNews || !this.isShown) return;
     if (this.#id.peek() === undefined) await this.#draft.followSaves();

@@ -19,9 +19,9 @@ interface RowFormOptions {
 }
 
 /**
- * The one form below a list, in which its rows are made and changed. It follows what other phones do to the row that
- * stands in it, and never gives up what was typed without a question. Each form brings its fields and its requests, and
- * is cleared once it stands.
+ * The form below a list, for adding and changing its rows. It shows what other phones change in the open row, and
+ * asks before it drops what was typed. Each form brings its fields and its requests, and calls `clear` at the end
+ * of its constructor.
  */
 export abstract class RowForm<
   Fields extends object,
@@ -62,7 +62,7 @@ export abstract class RowForm<
   protected abstract write(fields: Fields): JsonObject;
   /** How the user knows a row, from what `write` gives; two rows may have the same name. */
   protected abstract nameOf(body: JsonObject): string;
-  /** What can be said before sending, and the field that it is about. */
+  /** What is wrong with the input, as far as the app can tell before sending, and the field that it is about. */
   protected abstract findFault(fields: Fields, shown: Fields): readonly [string, unknown] | undefined;
   protected abstract fetchRows(): Promise<readonly Row[]>;
   /** Adds a row, or changes the one with that id; gives the id where the service tells it. */

@@ -6,7 +6,7 @@ import { tellLedgerChanged } from './ledger-news.ts';
 
 /**
  * Sends a change of the ledger for a screen, which shows a failure itself. A user who has left the screen
- * gets a message, or he would believe that the change was made. After a failure all pages load again: when
+ * gets a message, as otherwise the change would seem to be made. After a failure all pages load again: when
  * only the reply was lost, the change was made. After a sign-out nobody is told.
  */
 export async function sendChange<T>(

@@ -16,7 +16,7 @@ const ticket = { expense_id: 3, event_id: 4, category: 3, amount: 9800, date: '2
 async function openMoney() {
   const expenses = new Map<number, JsonObject>([[3, ticket]]);
   const service = {
-    /** Takes the place of the answer to a save. */
+    /** Replaces the reply to a save. */
     answerSave: undefined as TestAnswer | undefined,
     /** Off: what is sent gets lost on the way. */
     hears: true,

@@ -32,8 +32,8 @@ interface PresetMatch {
 }
 
 /**
- * The fields of the order form with the rules that fill one from another. Money follows the presets
- * until the user has a say in it, and the balance follows price and deposit until it is typed itself.
+ * The fields of the order form with the rules that fill one from another. The amounts follow the presets
+ * until the user changes one, and the balance follows price and deposit until it is typed itself.
  */
 export class OrderForm {
   readonly #clock: Pick<Clock, 'now'>;

@@ -41,7 +41,7 @@ export class TaskListState extends LedgerPageState<TaskList> {
   readonly #pendingKeys = signal<ReadonlySet<string>>(new Set());
   /** The keys of ticked tasks that still stand in the list. */
   readonly pendingKeys: ReadonlySignal<ReadonlySet<string>> = this.#pendingKeys;
-  /** Ticked tasks whose request has ended; the next reply says what became of them. */
+  /** Ticked tasks whose request has succeeded. They are gone from the list once it has loaded again. */
   readonly #answered = new Set<string>();
   #answeredBeforeLoad: readonly string[] = [];
 

@@ -10,7 +10,7 @@ import { type SavingPhone, UnansweredSaves } from './unanswered-saves.ts';
 /** A record in the list that the new one belongs to. */
 export interface ListedRecord {
   readonly id: number;
-  /** What a form would send for it, as far as the list tells. */
+  /** The record as a form would send it, without fields that the list leaves out. */
   readonly body: JsonObject;
 }
 

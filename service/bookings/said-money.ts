@@ -1,8 +1,8 @@
+import { depositOf } from '../../src/bookings/orders/price-preset.ts';
 import { anyOf } from '../core/patterns.ts';
 import { until } from '../core/said-hours.ts';
 import type { OrderFields } from './ledger-records.ts';
 import { agreed, type Message, told } from './message.ts';
-import { depositOf } from './presets.ts';
 
 const yuan = '(?:元|块|人民币|rmb|r(?![a-z]))';
 const unit = '(?:个?小时|h(?![a-z])|个?人|位|张|套|组|天|次|场)';

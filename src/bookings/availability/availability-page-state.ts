@@ -92,7 +92,7 @@ export class AvailabilityPageState extends LedgerPageState<Availability> {
     return { months: String(this.#shareMonths.value), today: this.today };
   }
 
-  /** The open days in words; empty when there are none, or the service didn't say. */
+  /** The open days as a text; empty when there are none, or the request failed. */
   async fetchShareText(): Promise<string> {
     let text = '';
     await this.act(async () => {

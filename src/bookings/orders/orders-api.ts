@@ -55,7 +55,7 @@ export class OrdersApi {
     await uploadMultipart(this.client, `${ordersPath}/${id}/images`, { files: [file] });
   }
 
-  /** Deletes what the service offers under this path, which came from the service itself. */
+  /** Deletes an image by its path, which came with the order. */
   async deletePath(path: string): Promise<void> {
     if (!validateInAppPath(path)?.startsWith('/api/'))
       throw new ApiError(0, 'bad_path', '操作失败，请稍后重试。');

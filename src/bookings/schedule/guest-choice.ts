@@ -4,7 +4,7 @@ import type { ListedOrder } from '../common/listed-order.ts';
 /** Whether the guest of an order takes part, and which slots suit. A change redraws only this guest. */
 export class GuestChoice {
   readonly #order: Signal<ListedOrder>;
-  /** How the service names the guest among the choices. */
+  /** The guest's key in the `choices` of a draft. */
   readonly key: string;
   readonly #included = signal(true);
   readonly included: ReadonlySignal<boolean> = this.#included;

@@ -23,7 +23,7 @@ const doneTexts: Readonly<Record<string, string>> = {
   todo: '待办已完成',
 } satisfies Record<TaskKind, string>;
 const undoMs = 5000;
-/** After a failed undo the user may need a while to find a network. */
+/** How long undo is offered after it has failed: the user may need a while to find a network. */
 const retryMs = 15_000;
 /** A ticked row stays in sight for a moment. */
 const reloadPauseMs = 250;

@@ -48,14 +48,18 @@ async function unpackFonts(): Promise<void> {
   });
   const folder = cacheFolder(`drawing-fonts-${found.map(({ version }) => version).join('-')}`);
   const file = join(folder, 'fonts.conf');
-  if (!existsSync(file)) {
+  const known = existsSync(file) ? readFileSync(file, 'utf8') : undefined;
+  if (known === undefined) {
     const { decompress } = (await import('wawoff2')).default;
     for (const { packed, wanted } of found) {
       for (const name of readdirSync(packed).filter((one) => wanted.test(one))) {
         writeFileSync(join(folder, `${name}.ttf`), await decompress(readFileSync(join(packed, name))));
       }
     }
-    // Written last: a folder with this file is complete.
+  }
+  // Written last: a folder with this file is complete. It contains the path of the folder, which changes when the
+  // project is moved or copied.
+  if (known !== config(folder)) {
     writeFileSync(`${file}.new`, config(folder));
     renameSync(`${file}.new`, file);
   }

@@ -23,7 +23,7 @@ function readSlots(value: unknown): Slot[] {
   return slots;
 }
 
-/** Guest → slots; what names none of these guests or no slot is left out. */
+/** The indexes of the slots that each guest can take. Unknown guests and slots are left out. */
 function readChoices(value: unknown, guests: readonly Order[], slotCount: number): Record<string, number[]> {
   const given = isJsonObject(value) ? value : {};
   const choices: Record<string, number[]> = {};
@@ -42,13 +42,13 @@ const describeGuest = ({ booking_id, client_cn, character_text }: Order): Json =
   character_text,
 });
 
-/** One without an end takes the slot in which it begins. */
+/** Whether the order's time lies in the slot. An order without an end takes the slot in which it begins. */
 function isTakenBy({ start_time, end_time }: Order, { start, end }: Slot): boolean {
   if (start_time === null || start_time >= end) return false;
   return end_time === null ? start_time >= start : end_time > start;
 }
 
-/** The orders whose times on that day stand, whatever is given to these guests. */
+/** The other orders of that day. They keep their times, so their slots can't be given to `guests`. */
 const holdersOf = (ledger: Ledger, call: Call, date: string, guests: ReadonlySet<number>): Order[] =>
   ordersOfDay(ledger, call, date).filter((order) => order.date === date && !guests.has(order.booking_id));
 
@@ -61,7 +61,7 @@ function preview(ledger: Ledger, call: Call): Json {
   const guests = orders.filter((order) => String(order.booking_id) in choices);
   if (guests.length === 0) throw badRequest('请先勾选要排时间的客人。');
 
-  // Another seed tries the slots from another one on, so it finds another arrangement first.
+  // Each seed starts with another slot, and so finds another arrangement first.
   const seed = Math.abs(wholeOf(body.seed) ?? 0);
   const others = holdersOf(ledger, call, date, new Set(guests.map(({ booking_id }) => booking_id)));
   const holdersOfSlots = slots.map((slot) => others.filter((order) => isTakenBy(order, slot)));
@@ -99,7 +99,7 @@ function preview(ledger: Ledger, call: Call): Json {
   return { ok_assign: true, date, assignment, only_one: other === undefined };
 }
 
-/** Who is left over, what they have picked, and who else wants or has that. */
+/** The guests without a slot, with their choices, and the orders that want or have the same slots. */
 function describeConflicts(
   guests: readonly Order[],
   choices: Readonly<Record<string, readonly number[]>>,
@@ -125,7 +125,7 @@ function describeConflicts(
     });
 }
 
-/** An order without a day can be laid on each day of the event. */
+/** The orders of that day, and those without a date: they can be scheduled on any day of the event. */
 const ordersOfDay = (ledger: Ledger, call: Call, date: string): Order[] =>
   ordersOfEvent(ledger, ledger.events.get(call.params.id).event_id).filter(
     (order) => isLive(order) && (order.date === null || order.date === date),
@@ -167,7 +167,7 @@ export const autoScheduleRoutes = (ledgers: Ledgers): Route[] => {
       if (!daysOfEvent(event).includes(date)) throw badRequest('这一天不在漫展日期内，请重新选择。');
       const slots = readSlots(call.body.slots);
       const choices = readChoices(call.body.choices, ordersOfEvent(ledger, event.event_id), slots.length);
-      // An event may be moved, and moved back.
+      // Drafts of days outside the event are kept for a while: it may be moved back.
       const isOfEvent = (name: string) => name.startsWith(`${event.event_id} `);
       const name = `${event.event_id} ${date}`;
       putNewest(ledger.data.scheduleDrafts, name, { slots, choices }, longestEvent, isOfEvent);

@@ -16,7 +16,7 @@ const fullAtMax = 50;
 
 export interface OpenDay extends DayMark {
   readonly day: string;
-  /** False for days that the ledger's orders have filled in. */
+  /** False for a mark that comes from the number of the day's orders. */
   readonly manual: boolean;
 }
 
@@ -28,7 +28,7 @@ function countsByDay({ data }: Ledger): Map<string, number> {
   return counts;
 }
 
-/** The days that carry a state; the creator card shows the same ones. */
+/** The days with a mark, set by hand or from the orders. The creator card shows the same ones. */
 export function openDaysOf(ledger: Ledger, start: string, end: string): OpenDay[] {
   const { dayMarks, autoDays } = ledger.data;
   const days = new Map<string, OpenDay>();

@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import { isCalendarView } from '../../src/bookings/calendar/calendar-views.ts';
 import { daysBetween } from '../../src/values/days.ts';
 import { datedAppearances } from '../cards/appearances.ts';
 import type { SavedCard } from '../cards/saved-card.ts';
@@ -76,7 +77,6 @@ function describeCalendar(ledger: Ledger, start: string, end: string): Json {
   };
 }
 
-const views = ['list', 'day', '3day', 'week', 'month'];
 const longestNotice = 14;
 
 const describeSettings = ({ calendar }: LedgerData): Json => ({
@@ -114,7 +114,7 @@ export const calendarRoutes = (ledgers: Ledgers): Route[] => {
 
     put('/api/app/v1/bookings/calendar/view', (call) => {
       const { view } = call.body;
-      if (typeof view !== 'string' || !views.includes(view)) throw badRequest('不支持这种日历视图。');
+      if (!isCalendarView(view)) throw badRequest('不支持这种日历视图。');
       ledgers.of(call.userId).data.calendar.view = view;
       return {};
     }),

@@ -3,14 +3,14 @@ import { isLive } from './events.ts';
 import { deliveryDay, type Ledger } from './ledger.ts';
 import type { Order } from './ledger-records.ts';
 
-/** Orders of one event that are due on one day stand together; each other order stands alone. */
+/** Orders whose pictures are due on one day: those of an event together, each other order alone. */
 export interface Due {
   readonly date: string;
   readonly group: string;
   readonly orders: Order[];
 }
 
-/** When an order is to be delivered; empty once nobody waits for it. */
+/** The day on which an order's pictures are due; empty for delivered and cancelled orders. */
 export const dueDay = (order: Order): string =>
   isLive(order) && order.status !== orderStatus.delivered ? deliveryDay(order) : '';
 

@@ -8,7 +8,7 @@ import { type BookingEvent, type EventFields, emptyEvent, type Order } from './l
 
 export const isLive = (order: Order): boolean => order.status !== orderStatus.cancelled;
 
-/** By day and time; what has none yet comes last. */
+/** Sorts by day and time; orders without a date or time come last. */
 export function compareOrders(a: Order, b: Order): number {
   const key = (order: Order) => `${order.date ?? '9999'} ${order.start_time ?? '99:99'}`;
   return key(a) < key(b) ? -1 : key(a) > key(b) ? 1 : a.booking_id - b.booking_id;
@@ -22,7 +22,7 @@ export const daysOfEvent = (event: BookingEvent): string[] =>
     addDays(event.start_date, index),
   );
 
-/** Single orders by the list that sends them: what lies more than a year back stands under its year. */
+/** Orders without an event: `recent` ones for the home list, `earlier` than a year ago for lists by year. */
 function singleOrders({ data }: Ledger, today: string) {
   const yearAgo = addMonths(today, -12).slice(0, 7) + today.slice(7);
   const orders = data.orders.filter((order) => order.event_id === null).sort(compareOrders);

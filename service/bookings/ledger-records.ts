@@ -1,4 +1,4 @@
-// What a ledger holds. Records keep the keys under which they travel. Money is whole cents, days are
+// The records of a ledger, with the same keys as in requests and replies. Money is whole cents, days are
 // "YYYY-MM-DD" and times "HH:MM" texts without a zone.
 
 export interface OrderFields {
@@ -192,11 +192,11 @@ export interface LedgerData {
   plans: ShootPlan[];
   dayMarks: Record<string, DayMark>;
   autoDays: { auto: boolean; full_at: number };
-  /** Event id and day → what is being laid out for that day. */
+  /** The drafts of schedules, by event id and day. */
   scheduleDrafts: Record<string, ScheduleDraft>;
   slotTemplates: SlotTemplate[];
   calendar: { view: string; deliver_days_before: number; shoot_reminder: boolean };
-  /** Kind and order id → the day of a reminder, and when it counts from. Ledgers of earlier versions have none. */
+  /** By kind and order id: the day of a shoot or delivery, and when its reminder appears. */
   reminders?: Record<string, { readonly day: string; readonly at: number }>;
   feedToken: string;
   introSeen: boolean;
@@ -219,7 +219,7 @@ export const emptyLedger = (): LedgerData => ({
   introSeen: false,
 });
 
-/** Data written by an older version may lack what ledgers have learnt since. */
+/** Adds the fields that data of an older version lacks. */
 export function fillLedger(data: LedgerData): void {
   const empty = emptyLedger();
   fill(data, empty);

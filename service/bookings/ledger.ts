@@ -26,7 +26,7 @@ import {
 } from './ledger-records.ts';
 import { fillSampleLedger } from './sample-ledger.ts';
 
-/** Of each kind: more than a studio writes down in its life. */
+/** The limit for each kind of record, more than a studio ever needs. */
 const mostRecords = 50_000;
 
 /** A reference queue that an order can name; `shared` ones are somebody else's. */
@@ -43,7 +43,7 @@ const choiceOf =
 /** One user's booking ledger. Every screen's figures are computed from its records. */
 export class Ledger extends RecordBook {
   readonly data: LedgerData;
-  /** The user's card, which says when they appear where, and for how much. */
+  /** The user's card, with their appearances and prices. */
   readonly card: SavedCard;
   readonly tags: Tag[];
   readonly queues: readonly QueueChoice[];
@@ -97,7 +97,7 @@ export class Ledger extends RecordBook {
 export const deliveryDay = (order: Order): string =>
   order.date === null || order.deliver_days === null ? '' : addDays(order.date, order.deliver_days);
 
-/** The ledgers of all users: the demo account's tells of a year's work, the others start empty. */
+/** The ledgers of all users. The demo account's has a year of sample data, the others start empty. */
 export class Ledgers {
   readonly context: ServiceContext;
   readonly #repeated = new RepeatedSaves();
@@ -125,14 +125,14 @@ export class Ledgers {
     return new Ledger(this.#all[userId], this.#cards.of(userId), tagsOf(store), choices, now);
   }
 
-  /** With them go the addresses under which their calendars are published. */
+  /** Deletes the ledgers of users who have left, with their images. Their calendar feeds end with that. */
   forget(hasLeft: HasLeft): void {
     for (const { orders } of dropUsers(this.#all, hasLeft)) {
       for (const { file } of orders.flatMap(({ images }) => images)) this.context.store.removeFile(file);
     }
   }
 
-  /** The ledger that is published under this address; an empty one belongs to nobody. */
+  /** The ledger whose calendar feed has this token. */
   byFeed(token: string): Ledger | undefined {
     const found = Object.entries(this.#all).find(([, data]) => token !== '' && data.feedToken === token);
     return found && this.of(Number(found[0]));
@@ -150,7 +150,7 @@ export class Ledgers {
     return data;
   }
 
-  /** Where the user's card stands on the web. */
+  /** The web address of the user's card. */
   cardAddress(userId: number): string {
     return `${serviceAddress}/u/${this.#accounts.get(userId).handle}`;
   }

@@ -2,8 +2,8 @@
 export type Wishes = ReadonlyMap<number, readonly number[]>;
 
 /**
- * Gives as many guests as possible a slot of their own: each guest in turn takes the first free one, and
- * moves others on to another one they can take only when none is free.
+ * Gives as many guests as possible a slot of their own. Each guest in turn takes the first free one; only where
+ * none is free, another guest is moved to a different slot that suits too.
  */
 export function matchGuests(wishes: Wishes): Map<number, number> {
   const guestOfSlot = new Map<number, number>();

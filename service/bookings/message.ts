@@ -1,21 +1,21 @@
 import { addDays } from '../../src/values/days.ts';
 import { narrow, readDay, readTimes, type SaidTimes } from '../core/said-times.ts';
 
-/** Who has written a message: before its time, or after that with a colon. */
+/** The sender's name in a message copied from a chat: before the time, or after it with a colon. */
 const writer = '[^\\n\\d:]{1,12}?';
 const clock = '(?:[上下中]午|[早晚]上|凌晨)?\\d{1,2}:\\d{2}';
 const day = '(20\\d\\d[-/年]\\d{1,2}[-/月]\\d{1,2}日?|(?<![\\d/-])\\d{1,2}(?:月\\d{1,2}日|/\\d{1,2}))';
-/** With seconds, in brackets, or on a day that has passed: nobody asks for a shoot so. */
+/** When a copied message was sent. Seconds, brackets or a past day tell this from the time of a shoot. */
 const stamp = new RegExp(
   `(?:(?<=^|\\n)${writer} +)?(?:(?:${day}|(昨天|前天))\\s+${clock}(?::\\d{2})?|(?<![\\d:])\\d{1,2}:\\d{2}:\\d{2}|\\[(?:今天 ?)?\\d{1,2}:\\d{2}\\])(?:\\]? *${writer}(?= ?:))?`,
   'g',
 );
-/** "林晚 下午3:12", alone in its line, stands above what she wrote then; so does "林晚 5/12 15:12" on that day. */
+/** A line with sender and time above a copied message: "林晚 下午3:12", or "林晚 5/12 15:12" on that day. */
 const chatLine = new RegExp(
   `(?<=^|\\n)(?=[^\\n\\d:]{0,11}\\p{L})(${writer}) *(?:${day} *)?${clock}(?= *\\n)`,
   'gu',
 );
-/** Before an hour it tells what happens then, and is no name. */
+/** Words before a time that say what it is for, and are no sender's name. */
 const isOccasion = /天$|周[一二三四五六日末]|星期|礼拜|[日号到]$|时间|时段|开始|结束|cn|拍|约/i;
 
 /** The one value that all mentions agree on. Of a list, or after a change of mind, none is taken. */
@@ -26,16 +26,16 @@ export function agreed<T>(mentions: Iterable<T>): T | undefined {
 
 type Told<T> = { [K in keyof T]?: Exclude<T[K], undefined> };
 
-/** Only what the message told: what is missing must not empty the form. */
+/** Only the fields that the message has: the others must not empty the form. */
 export const told = <T extends object>(fields: T): Told<T> =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as Told<T>;
 
-/** What is left of a message while one rule after the other takes out what it understands. */
+/** The text of a message. Each rule takes out what it has read, and leaves the rest to the next rules. */
 export class Message {
   #rest: string;
 
   constructor(text: string) {
-    // Patterns that skip spaces in several places would try each way to share out a long row of them.
+    // A long row of spaces would make some patterns very slow: they would try every way to divide it.
     this.#rest = narrow(text).replace(/ {3,}/g, '  ');
   }
 
@@ -43,7 +43,7 @@ export class Message {
     return this.#rest;
   }
 
-  /** "明天" counts from the day on which it was written; of messages from several days the first and last must agree. */
+  /** "明天" counts from the day of the message. If there are several, the first and the last must agree. */
   takeTimes(sentOn: readonly string[], eventDays: readonly string[]): SaidTimes {
     const [times, ...others] = sentOn.map((today) => readTimes(this.#rest, { today, eventDays }));
     this.#rest = times!.rest;
@@ -52,7 +52,7 @@ export class Message {
       : { ...times!, day: undefined, isDayOpen: true };
   }
 
-  /** Takes out the first that fits the pattern and is what `isMeant` expects. */
+  /** Takes out the first match that `isMeant` accepts. */
   take(pattern: RegExp, isMeant = (_: RegExpExecArray) => true): RegExpExecArray | undefined {
     const match = [...this.#rest.matchAll(new RegExp(pattern, `${pattern.flags}g`))].find(isMeant);
     if (match) {
@@ -72,7 +72,7 @@ export class Message {
     this.#rest = change(this.#rest);
   }
 
-  /** Copied from a chat, messages bring the times at which they were sent. Gives the first and the last day. */
+  /** Takes out the times at which copied messages were sent. Gives the first and the last day. */
   takeStamps(today: string): string[] {
     const sentOn: string[] = [];
     this.#rest = this.#rest.replace(stamp, (text, date?: string, word = '') => {

@@ -13,7 +13,7 @@ export interface Amounts {
   net: number;
 }
 
-/** A cancelled order counts only with what has come in. */
+/** Of a cancelled order only the received payments count. */
 function amountsOf(orders: readonly Order[], expenses: readonly Expense[]): Amounts {
   const sum = { received: 0, pending: 0, expense: 0 };
   for (const order of orders) {
@@ -36,7 +36,7 @@ interface MoneyRecords {
   readonly expenses: Expense[];
 }
 
-/** What has the same key stands together; a key that nothing has gives empty lists. */
+/** Groups orders and expenses by a key. For a key without records `at` gives empty lists. */
 function groupRecords<Key>({ data }: Ledger, keyOf: (record: Order | Expense) => Key) {
   const groups = new Map<Key, MoneyRecords>();
   const at = (key: Key): MoneyRecords => {

@@ -37,7 +37,7 @@ test('a save that arrives twice adds one order', async () => {
   const order = { client_cn: '小白', date: '2026-11-20' };
   const [first, second] = await Promise.all([ledger.post('orders', order), ledger.post('orders', order)]);
   expect(second.booking.booking_id).toBe(first.booking.booking_id);
-  // Someone who enters several places that look alike is quick too.
+  // A second later an equal order counts as a new one: a user may enter several equal ones in a row.
   const later = performance.now() + 1000;
   const clock = vi.spyOn(performance, 'now').mockReturnValue(later);
   const third = await ledger.post('orders', order).finally(() => clock.mockRestore());

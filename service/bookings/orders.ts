@@ -22,7 +22,7 @@ import { emptyOrder, type Order, type OrderFields } from './ledger-records.ts';
 import { mostImages } from './order-images.ts';
 import { describePreset } from './presets.ts';
 
-/** What a client leaves out stays as it is held. */
+/** Reads an order from a request. A field that is left out keeps its value in `held`. */
 export function readOrder(ledger: Ledger, held: OrderFields, body: Json): OrderFields {
   const given: Json = { ...held, ...body };
   const text = (key: string, label: string, max: number) => readText(given, key, label, max).trim();
@@ -89,7 +89,7 @@ export function readOrder(ledger: Ledger, held: OrderFields, body: Json): OrderF
   return fields;
 }
 
-/** The id of something else; what the order already holds stays, even when it has gone since. */
+/** The id of a linked record, which must exist unless the order has this link already. */
 function readLink(
   given: Json,
   key: 'event_id' | 'character_tag_id' | 'queue_id',

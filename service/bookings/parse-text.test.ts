@@ -109,7 +109,7 @@ test('a day of the event needs no year, and a single day no word', () => {
 
 const weekend = ['2027-01-23', '2027-01-24'];
 
-// What is left out here must not be filled in.
+// Fields that are left out here must stay empty.
 test.each<[string, Record<string, unknown>, string[]?]>([
   [
     '单人4-6张 3月7日晚7点 300元',
@@ -251,7 +251,7 @@ test.each<[string, string | undefined, string?]>([
 
 type Reading = Partial<Record<'date' | 'start_time' | 'end_time' | 'price_total', unknown>>;
 
-// A whole message each; what a reading leaves out must be empty and marked.
+// Whole messages. Fields that are left out must be empty, and listed as missing.
 test.each<[today: string, text: string, Reading]>([
   [
     '2027-05-12',

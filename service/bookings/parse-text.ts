@@ -14,10 +14,10 @@ import { readCharacter, takeIntroduced, takeLabelled } from './said-names.ts';
 import { withSums } from './said-sums.ts';
 
 interface Parsed {
-  /** Whether it says anything of a shoot, if only a day that may be one of several. */
+  /** Whether the message says anything about a shoot, even if only several days to choose from. */
   readonly isRecognised: boolean;
   readonly fields: Partial<OrderFields> & { character_path?: { tag_id: number; name: string }[] };
-  /** What the message should have told and did not. */
+  /** The fields that the message leaves open. */
   readonly missing: string[];
   readonly notes: string[];
 }
@@ -26,7 +26,7 @@ const contact = new RegExp(
   `(?:联系方式\\s*:?\\s*)?${contactLabel}(?:${phoneNumber}|[\\w+-]{5,})|(?<!\\d)${phoneNumber}`,
   'gi',
 );
-/** Whoever sells a costume or a ticket names its price, and no shoot. */
+/** Lines that offer a costume or a ticket for sale: their price is not that of a shoot. */
 const offer = new RegExp(
   `^.*${anyOf(
     /转让|闲置|二手|[五六七八九5-9]成新/,
@@ -35,7 +35,7 @@ const offer = new RegExp(
   )}.*`,
   'gimu',
 );
-/** What leaves the shoot as it is, or only asks: "妆造取消", "如果下雨可以取消吗". */
+/** Words before "取消" that don't cancel the shoot, or only ask: "妆造取消", "如果下雨可以取消吗". */
 const isKept = '[能会别不妆造修]|可以|临时|(?:如果|万一|要是)[^\\s,，]{0,8}';
 const isOff = `(?<!${isKept})(?:取消(?!\\S{0,3}[吗费]|的话)|不[拍约]了)`;
 const sentenceEnd = '。!！?？;；\\n';
@@ -46,7 +46,7 @@ const cancelled = [
   new RegExp(`(?<=^|[${sentenceEnd}])[^${sentenceEnd}]*${isOff}`, 'g'),
 ];
 
-/** After "不" a word doesn't hold, and a question leaves it open. */
+/** Reads whether the shoot is paid or mutual. A word after "不" doesn't count; a question leaves it open. */
 function readTerms(message: Message): number | undefined {
   const mentions = message.takeAll(/互勉|(?<![已加])[付收]费/g).flatMap(({ 0: word, index, input }) => {
     const before = input.slice(Math.max(index - 4, 0), index);
@@ -79,16 +79,16 @@ export function parseBookingText(
   const coop = readTerms(message);
   message.rewrite(withSums);
   const isByUnit = message.takeAll(unitPrice).length > 0;
-  // "一组单人一组和姐妹": what is said of one does not hold for all.
+  // "一组单人一组和姐妹": several shoots, so the numbers of one don't count for all.
   const isList = /一([组套场])[^\n]*一\1/.test(message.rest);
   const photos = readPhotoCount(message);
   const persons = readPeople(message);
   const costume = takeLabelled(message, '(?:服装 ?/ ?造型|服装|造型)(?=[ :=是])');
-  // A name may be called like a day: "cn八月".
+  // Read before the dates, as a name may look like one: "cn八月".
   const name = takeLabelled(message, 'CN|圈名|昵称') ?? takeIntroduced(message, '叫');
-  // A day or an hour is no amount: "定金已付 1.23 14:00".
+  // Taken out before the amounts are read: "定金已付 1.23 14:00" has a day and a time, and no amount.
   const times = message.takeTimes(sentOn, eventDays);
-  // Nobody asks for a day that has passed, unless the whole event has.
+  // A past day is not the day of the shoot, unless the shoot is entered after the event.
   const isToCome = times.day !== undefined && (times.day >= today || eventDays.includes(times.day));
   const fields: Parsed['fields'] = told({
     note,
@@ -103,7 +103,8 @@ export function parseBookingText(
     costume,
     client_cn: name ?? takeIntroduced(message, '是'),
   });
-  // Only who plays somebody leaves out to say that it is a character.
+  // Cosplayers often write just the character's name: in such a message a word that is left over is taken for
+  // it.
   const isTerse = Object.keys(fields).length >= 3 && (fields.client_cn !== undefined || eventDays.length > 0);
   Object.assign(fields, readCharacter(message, tags, isTerse, notes));
 

@@ -12,11 +12,11 @@ import type { Order } from './ledger-records.ts';
 interface Shoot {
   readonly title: string;
   readonly lead?: string | undefined;
-  /** What is known of it; what is still open is left out. */
+  /** Rows without a text are left out. */
   readonly facts?: readonly (readonly [label: string, text: string | undefined])[];
-  /** Of reference pictures. */
+  /** The queue of reference pictures. */
   readonly queue?: Ledger['queues'][number] | undefined;
-  /** Where it goes on in the ledger. */
+  /** The button that leads back to the ledger. */
   readonly link: readonly [path: string, label: string];
 }
 
@@ -87,7 +87,7 @@ export function planPageRoutes(ledgers: Ledgers): Route[] {
       });
       const when = [formatMonthDayWeekday(date), isClockTime(start) ? start : ''].join(' ').trim();
       const order = `/mini-apps/bookings/new${given.size > 0 ? `?${given}` : ''}`;
-      // The app has the form itself.
+      // The app has a form for this itself.
       if (isInApp(call)) return redirect(order);
       return planPage(call, { title: '新建正片策划', lead: when || '还没有选日期', link: [order, '记一单'] });
     }),

@@ -131,7 +131,7 @@ test('a time that was agreed with somebody else is given to nobody', async () =>
   const event_id = await addEvent({ title: '漫展', start_date: today, end_date: today });
   const add = async (client_cn: string, times: object) =>
     (await addOrder({ event_id, date: today, client_cn, ...times })).booking_id;
-  // The next slot begins when this one ends.
+  // It ends exactly when the slot at 10:40 begins, which stays free.
   const settled = await add('甲', { start_time: '10:10', end_time: '10:40' });
   const openEnd = await add('乙', { start_time: '11:05' });
   const [guest, other] = [await add('丙', {}), await add('丁', {})];

@@ -1,4 +1,5 @@
 import { peopleLabels } from '../../src/bookings/common/ledger-codes.ts';
+import { depositOf } from '../../src/bookings/orders/price-preset.ts';
 import { entriesOf } from '../cards/saved-card.ts';
 import { badRequest, get, type Json, post, put, type Route, remove } from '../core/area.ts';
 import { readCents, readCode, readOptional, readText, readWhole } from '../core/read-fields.ts';
@@ -6,12 +7,6 @@ import { counted } from '../core/said-times.ts';
 import { textOf } from '../core/values.ts';
 import type { Ledger, Ledgers } from './ledger.ts';
 import { emptyPreset, type Preset, type PresetFields } from './ledger-records.ts';
-
-/** The share of the price, in whole yuan and never above the price. */
-export function depositOf(price: number, ratio: number): number {
-  const share = Math.min(Math.max(ratio, 0), 100);
-  return Math.min(Math.floor((price * share + 5000) / 10_000) * 100, price);
-}
 
 export const describePreset = (preset: Preset): Json => ({
   ...preset,

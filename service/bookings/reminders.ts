@@ -8,16 +8,16 @@ import { dueDay } from './dues.ts';
 import type { Ledgers } from './ledger.ts';
 import type { LedgerData, Order } from './ledger-records.ts';
 
-/** On the evening before a shoot its photographer is reminded of it. */
+/** The hour of the reminder on the day before a shoot. */
 export const shootReminderHour = 20;
 const deliveryReminderHour = 9;
-/** How long what was not done is still brought to mind. */
+/** For how many days after a shoot or delivery its reminder stays. */
 const keptDays = 30;
 
 /** Orders that their owner was reminded of together. */
 export interface Reminder {
   readonly kind: 'shoot' | 'delivery';
-  /** Of the shoot or the delivery. */
+  /** The day of the shoot or the delivery. */
   readonly day: string;
   /** When it came, in milliseconds. */
   readonly at: number;
@@ -26,7 +26,7 @@ export interface Reminder {
 
 const hourOn = (day: string, hour: number) => Date.parse(`${day}T${formatClockMinutes(hour * 60)}:00+08:00`);
 
-/** What the orders ask to be reminded of, each with its usual hour. */
+/** All reminders that the present orders need, each with its usual time. */
 function* wantedReminders({ orders, calendar }: LedgerData, today: string) {
   const first = addDays(today, -keptDays);
   for (const order of orders) {
@@ -43,26 +43,27 @@ function* wantedReminders({ orders, calendar }: LedgerData, today: string) {
   }
 }
 
-/** Writes down when each reminder comes: at its hour, or with the save that calls for it later than that. */
+/** Stores when each reminder appears: at its usual time, or at once if the order is saved later than that. */
 function noteReminders(data: LedgerData, now: number): void {
   const today = chinaDay(new Date(now));
   const first = addDays(today, -keptDays);
   const { reminders: noted } = data;
-  // Those that have come stay: there is no second one for an order that was ticked by mistake, nor for a later
-  // hour that has passed as well.
+  // Reminders that have appeared are kept, so that none appears twice: not after a tick by mistake, nor when
+  // the usual time moves to a later one that has passed too.
   const reminders = Object.fromEntries(
     Object.entries(noted ?? {}).filter(([, { day, at }]) => at <= now && day >= first),
   );
   for (const { key, kind, day, hour } of wantedReminders(data, today)) {
     const known = reminders[key]?.day === day ? reminders[key].at : undefined;
-    // Nobody is called to a shoot that is over; and where nothing was noted yet, all came at their hours.
+    // A shoot that is over gets no new reminder. In a ledger of an earlier version all count from their usual
+    // time.
     const isLate = noted !== undefined && !(kind === 'shoot' && day < today);
     reminders[key] = { day, at: hour > now ? hour : (known ?? (isLate ? now : hour)) };
   }
   data.reminders = reminders;
 }
 
-/** The same route, which also notes the reminders that its saves call for. */
+/** The same route, which also stores the reminders that its changes lead to. */
 export const notingReminders =
   (ledgers: Ledgers) =>
   (route: Route): Route => {
@@ -77,7 +78,7 @@ export const notingReminders =
     return { ...route, handler };
   };
 
-/** What the ledger has reminded its owner of by now. Orders of one day stand together, unless one came late. */
+/** The reminders that have appeared by now. Orders of one day share a reminder, except those saved late. */
 export function remindersOf(data: LedgerData, now: Date): Reminder[] {
   const reminders = new Map<string, Reminder>();
   for (const { key, kind, order, day, hour } of wantedReminders(data, chinaDay(now))) {

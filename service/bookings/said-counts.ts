@@ -5,7 +5,7 @@ import { agreed, type Message } from './message.ts';
 const said = `两${digits}十`;
 /** "4-6张" and "两三个人" leave the number open. */
 const notInRange = `(?<![\\d.]|(?<![周期拜])[${said}]|\\d:|[\\d${said}]\\s*${until}\\s*)`;
-/** In figures or as it is said, but no part of "周六". */
+/** A number in figures or in characters, but not the one in "周六". */
 const number = `${notInRange}(\\d{1,4}|(?<![周期拜])(?:[${digits}]?十[${digits}几]?|[两${digits}]))`;
 const countOf = (text = '') => Number(text) || Number(numberOf(text));
 
@@ -17,7 +17,7 @@ function readLabelled(message: Message, label: string): number | undefined {
 }
 
 const photos = new RegExp(`(?!一张)${number} ?(?:张(?![椅桌床凳票卡起])|p(?![a-z]))`, 'gi');
-/** Only what is retouched is counted, not what was sent along or comes unedited. */
+/** Kinds of pictures. Only retouched ones count as photos of the shoot, not raw ones or references. */
 const pictures = '精修|底片|原片|毛片|样片|参考|截图';
 const isOf = new RegExp(`(${pictures}|发了?[你您]?|[第这那送]|(?<!共)有|上次\\S{0,3})图? ?$`);
 const isSaidAfter = new RegExp(`^(${pictures})`);

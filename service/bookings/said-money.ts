@@ -1,15 +1,15 @@
+import { depositOf } from '../../src/bookings/orders/price-preset.ts';
 import { anyOf } from '../core/patterns.ts';
 import { until } from '../core/said-hours.ts';
 import type { OrderFields } from './ledger-records.ts';
 import { agreed, type Message, told } from './message.ts';
-import { depositOf } from './presets.ts';
 
 const yuan = '(?:元|块|人民币|rmb|r(?![a-z]))';
 const unit = '(?:个?小时|h(?![a-z])|个?人|位|张|套|组|天|次|场)';
 /** "5.22一套" names a day unless a word for money touches it. */
 const priceOfOne = `(?:\\d[\\d,]*|(?<=[价格位¥￥] ?)\\d+\\.\\d+|\\d+\\.\\d+(?=${yuan}))${yuan}?钱?`;
 const afterPrice = `(?![\\d.:/月日号点]|\\s*(?:${until}|分|${unit}))`;
-/** How much it comes to stays open. In "300元 每人9张" each gets pictures. */
+/** A price for each hour, person or set, which leaves the total open. "300元 每人9张" is none. */
 export const unitPrice = new RegExp(
   anyOf(
     // "200/小时", "300一套", "300元 每人"
@@ -21,7 +21,7 @@ export const unitPrice = new RegExp(
 );
 
 const isNoAmount = anyOf(
-  // Only a part of the number
+  // More digits follow: this is only a part of the number.
   /\d|\.\d|,\d{3}(?!\d)/,
   // "30%", "5月", "1.2k"
   /\s*(?:[%月日号]|[kw千万百折](?![a-z]))/,
@@ -41,7 +41,7 @@ const total = anyOf(
   /(?:[总现特]|活动|优惠|打包)?(?<![单原])价[格位]?/,
   /(?:拍摄|跟拍)费|(?<!交通|场地|妆造?|服装|住宿|加急)费用/,
 );
-/** Money for something else than the shoot, or of another time. */
+/** Words before an amount that is not the price of this shoot. */
 const isOther = new RegExp(
   `${anyOf(
     /(?<!拍摄?|跟拍|摄影|总|[付收])费|[押证]金|票|红包|(?<![带含])(?:妆造?|服装)/,
@@ -59,10 +59,10 @@ const partBefore = (space: string) =>
   new RegExp(`${part}(?:${paid}(?:: *)?|${space})[¥￥]?${amount}${yuan}?`, 'gi');
 const partAfter = (space: string) => new RegExp(`${amount}${yuan}?的?${space}${part}`, 'gi');
 
-/** An amount belongs to the label that it touches, before one across a space. */
+/** Reads deposit and balance. An amount belongs to the label that it touches, before one across a space. */
 function takeParts(message: Message): { deposit: number | undefined; balance: number | undefined } {
   const countOf = (pattern: RegExp) => [...message.rest.matchAll(pattern)].length;
-  // In "20定金20尾款" one way leaves a label without an amount.
+  // Amounts may stand before or after their labels. The way that fits more often goes first: "20定金20尾款".
   const touching = [partBefore(''), partAfter('')].sort((a, b) => countOf(b) - countOf(a));
   const found = touching.flatMap((pattern) => message.takeAll(pattern));
   const [before, after] = [partBefore(' +'), partAfter(' +')];

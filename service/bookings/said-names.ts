@@ -3,16 +3,16 @@ import { characterTags, type Tag, tagPath } from '../catalog/tags.ts';
 import type { OrderFields } from './ledger-records.ts';
 import { agreed, type Message } from './message.ts';
 
-/** Up to a day or an hour that touches it: "cn阿柚23号". */
+/** A word. It ends before a day or time that touches it: "cn阿柚23号". */
 const word = '([^\\s,，;:、。/|()!?~]+?)(?=\\d{1,2}[.:月日点号]\\d|[\\s,，;:、。/|()!?~]|$)';
-/** Says that there is none, or not yet, or what it costs. */
+/** No name: says that there is none, that it is not decided yet, or a price. */
 const isNone = /^(?:[无没]|暂[无定]|[待未]定|还没|保密|不[方想用]|[¥￥]|\d+[元块])/;
-/** A piece of a sentence. */
+/** No name, but a part of a sentence. */
 const isSaying =
   /[的了吗呢吧啊你您我她他是也就这把自已都齐]|那(?:[个些边天种]|$)|^(?:[想每]|可以|大概|左右|之间|请|谢谢|第|从)|(?:拍|可以)$/;
 const isName = (text: string) => [...text].length <= 12 && !isNone.test(text) && !isSaying.test(text);
 
-/** What stands behind a label, such as "角色：嫦娥". In "三套服装 精修" the word is none. */
+/** Takes out the text after a label, such as "角色：嫦娥". In "三套服装 精修" the word 服装 is no label. */
 export function takeLabelled(message: Message, labels: string): string | undefined {
   const label = `(?:(?:(?<![\\p{L}\\d])|(?<![a-z\\d])(?=cn))(?:${labels}) *(?:([:=-])|是)? *|(?:${labels}) *(?:([:=-])|是) *)`;
   const isMeant = ([, sign, same, text = '']: RegExpExecArray) =>
@@ -22,18 +22,18 @@ export function takeLabelled(message: Message, labels: string): string | undefin
 
 /** After "我叫" a name follows; "我是小白" may also say that somebody is new to this. */
 export const takeIntroduced = (message: Message, verb: '叫' | '是'): string | undefined =>
-  // Dictated without points, the sentence goes on: "我叫小雨我想约下周日".
+  // Dictated messages have no punctuation: "我叫小雨我想约下周日".
   message.take(new RegExp(`我${verb}([\\p{L}\\d_]+?)(?=我|想|[^\\p{L}\\d_]|$)`, 'u'), ([, text = '']) =>
     isName(text),
   )?.[1];
 
-/** Only of a name that it touches: "第一次拍cos 请多关照" and "cos服" name nobody. */
+/** A character whose name touches "cos" or "出". "第一次拍cos 请多关照" and "cos服" name nobody. */
 const played = new RegExp(
   `(?:出的是|扮演|cos(?![服装照圈正展委])|(?<!\\p{L})(?:我?[想要]?|\\S{0,4}[她他友象妹姐蜜])出(?![差门发来去片图场镜]))${word}`,
   'giu',
 );
 
-/** What is shot, worn or visited: "证件照", "汉服", "西湖". */
+/** No character, but what is shot, worn or visited: "证件照", "汉服", "西湖". */
 const isOther = /[照片景拍真服妆造礼展湖山路街馆店场城站寺桥园棚镇村岛]$/;
 
 const isCharacter = (text: string) =>

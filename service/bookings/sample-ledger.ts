@@ -1,9 +1,9 @@
 import { orderStatus } from '../../src/bookings/common/ledger-codes.ts';
+import { depositOf } from '../../src/bookings/orders/price-preset.ts';
 import { addDays, weekStartMonday } from '../../src/values/days.ts';
 import { addMinutesToTimeText } from '../../src/values/hours.ts';
 import { characterTags, type Tag } from '../catalog/tags.ts';
 import { emptyOrder, type LedgerData, type Order } from './ledger-records.ts';
-import { depositOf } from './presets.ts';
 
 type Progress = keyof typeof orderStatus;
 

@@ -61,7 +61,7 @@ interface Task {
 
 function tasksOf(ledger: Ledger, today: string): Task[] {
   const eventOf = (order: Order | undefined) => String(order?.event_id ?? 0);
-  // Tasks that are due together, or at no time, stand in the order of their shoots.
+  // Sorted by shoot first: tasks with the same due time, or without one, keep this order.
   const orders = ledger.data.orders.toSorted(compareOrders);
   const fromOrders = steps.flatMap((step) =>
     orders

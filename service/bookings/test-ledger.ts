@@ -21,7 +21,7 @@ export async function openLedger(account?: string, options: Partial<ServiceOptio
   return {
     service,
     token,
-    /** A session ends within a day. */
+    /** Lets time pass, and signs in again, as a session ends within a day. */
     pass: async (minutes: number) => {
       service.pass(minutes);
       token = (await service.signIn(account)).access_token;

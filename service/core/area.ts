@@ -10,12 +10,12 @@ export interface StoredFile {
   readonly size: number;
 }
 
-/** A file that came with a request. It goes with the request, unless the store is given it to keep. */
+/** A file that came with a request. It is deleted after the reply, unless `Store.keepFile` has taken it. */
 export interface UploadedFile extends StoredFile {
   readonly field: string;
   readonly name: string;
   readonly type: string;
-  /** The same for the same content. */
+  /** A hash of the content. */
   readonly hash: string;
 }
 
@@ -36,7 +36,7 @@ export interface Call extends Caller {
   readonly files: readonly UploadedFile[];
 }
 
-/** What is sent of a file; `size` is the size of that. */
+/** A file to send, or a part of it; `size` is how many bytes are sent. */
 interface FilePiece extends StoredFile {
   /** The whole file unless given. */
   readonly piece?: { readonly start: number; readonly end: number };
@@ -112,9 +112,9 @@ export interface AppRelease {
   version: string;
   /** Older ones may no longer be used. */
   isRequired?: boolean;
-  /** The phone's package; its size and digest are reckoned from it. */
+  /** The package to install; its size and hash are calculated from it. */
   file?: Uint8Array;
-  /** Whatever the announcement says differently. */
+  /** Fields that replace those of the announcement. */
   announced?: Json;
 }
 
@@ -125,9 +125,9 @@ export interface ServiceContext {
   readonly log: (line: string) => void;
   /** The start-up switches of all areas, with those that the start overrides. */
   readonly switches: Readonly<Record<string, unknown>>;
-  /** How the service is to misbehave just now. */
+  /** Faults that the service plays at present. */
   readonly faults: readonly Fault[];
-  /** None in everyday use: each start of the app would tell of it. */
+  /** A newer version to announce. Not in everyday use: the app would offer it at each start. */
   readonly release?: AppRelease;
 }
 
@@ -135,20 +135,20 @@ export interface ServiceContext {
 export interface Area {
   readonly switches?: Readonly<Record<string, unknown>>;
   readonly routes: readonly Route[];
-  /** Runs before each request: what has come about by time alone counts for all areas then. */
+  /** Runs before each request, to do what was due by now, such as ending something at its time. */
   readonly catchUp?: () => void;
-  /** Deletes what is kept for a time only. By then all areas have caught up: what was renewed stays. */
+  /** Deletes what has expired. Runs after the `catchUp` of all areas, which may have renewed some of it. */
   readonly sweep?: () => void;
-  /** Deletes all that it has of those who have left for good, in the lists of others too. */
+  /** Deletes all data of users whose accounts are gone, also in other users' lists. */
   readonly forget: (hasLeft: HasLeft) => void;
-  /** Who has left since it was last asked, if anybody has; the accounts area has it. */
+  /** The users whose accounts were deleted since the last call, if any. Only the accounts area has it. */
   readonly takeLeavers?: () => HasLeft | undefined;
   /**
-   * Who calls, by the request's headers; the accounts area has it. Throws for a token that no longer
-   * counts, gives nothing for a caller without one.
+   * Who calls, by the request's headers. Throws for an expired token, gives `undefined` without one. Only the
+   * accounts area has it.
    */
   readonly authenticate?: (headers: Readonly<Record<string, string>>) => Caller | undefined;
-  /** Refuses a signed-in caller who has to settle something first; the accounts area has it. */
+  /** Refuses a user who has to do something first, such as agree to new terms. Only the accounts area has it. */
   readonly admit?: (call: Call) => void;
 }
 

@@ -2,7 +2,7 @@ import { mkdirSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 
-/** A folder beside the packages, for what takes long to make and is the same for every run. */
+/** A folder beside `node_modules`, for files that take long to make and are the same in every run. */
 export function cacheFolder(name: string): string {
   const packageFile = createRequire(import.meta.url).resolve(
     '@fontsource-variable/noto-sans-sc/package.json',

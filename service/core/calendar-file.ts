@@ -13,7 +13,7 @@ export interface CalendarEntry {
   readonly place?: string;
 }
 
-/** A calendar as phones and programs read it. */
+/** Writes an iCalendar file. */
 export function writeCalendar(name: string, entries: readonly CalendarEntry[], now: Date): string {
   const lines = [
     'BEGIN:VCALENDAR',
@@ -34,7 +34,7 @@ const utcText = (moment: Date) => moment.toISOString().replace(/[-:]|\.\d+/g, ''
 function describeEntry(entry: CalendarEntry, stamp: string): string[] {
   const { id, title, day, lastDay = day, start, end, place } = entry;
   const date = (text: string) => text.replaceAll('-', '');
-  // Without a zone some calendars take a time for one of UTC.
+  // Written in UTC: some calendars take a time without a zone for UTC anyway.
   const moment = (time: string) => utcText(new Date(`${day}T${time}:00+08:00`));
   const when = start
     ? [`DTSTART:${moment(start)}`, `DTEND:${moment(end ?? addMinutesToTimeText(start, 60) ?? '24:00')}`]
@@ -50,7 +50,7 @@ function describeEntry(entry: CalendarEntry, stamp: string): string[] {
   ];
 }
 
-/** Lines may hold 75 bytes; longer ones go on after a blank. */
+/** A line may have 75 bytes. A longer one goes on in the next line, after a space. */
 function fold(line: string): string {
   let folded = '';
   let bytes = 0;

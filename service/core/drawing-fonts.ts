@@ -4,12 +4,13 @@ import { dirname, join } from 'node:path';
 import { cacheFolder } from './cache-folder.ts';
 import { escapeMarkup } from './escape-markup.ts';
 
-// Pictures carry Chinese text and emoji on every machine, whatever fonts it has. The drawing library finds fonts by
-// folder and reads no packed ones, so the project's own fonts are unpacked once, beside the packages.
+// Pictures need Chinese text and emoji on every machine, whatever fonts it has. The drawing library takes
+// fonts from a folder and can't read compressed ones, so the project's own fonts are unpacked once, into the
+// cache folder.
 
 export const drawingFont = 'Noto Sans SC Variable';
 
-/** A text as it stands in a drawing. Without colours the shade of a skin would be a sign of its own. */
+/** A text for a drawing. Skin tones are left out: the font would draw each as a sign of its own. */
 export const drawnText = (content: string): string =>
   escapeMarkup(content.replace(/\p{Emoji_Modifier}/gu, ''));
 
@@ -26,12 +27,12 @@ let ready: Promise<void> | undefined;
 /** Must have ended before the first text is drawn. */
 export function prepareDrawingFonts(): Promise<void> {
   ready ??= unpackFonts().catch(() => {
-    // the machine's own fonts draw the text then
+    // then the text is drawn with the machine's own fonts
   });
   return ready;
 }
 
-/** The files of each package that are needed. Emoji are black and white: of coloured ones nothing is drawn. */
+/** The needed files of each package. Emoji are black and white: coloured ones would not be drawn at all. */
 const packages = [
   ['@fontsource-variable/noto-sans-sc', /-wght-normal\.woff2$/],
   ['@fontsource/noto-emoji', /-(?:500|700)-normal\.woff2$/],
@@ -47,14 +48,18 @@ async function unpackFonts(): Promise<void> {
   });
   const folder = cacheFolder(`drawing-fonts-${found.map(({ version }) => version).join('-')}`);
   const file = join(folder, 'fonts.conf');
-  if (!existsSync(file)) {
+  const known = existsSync(file) ? readFileSync(file, 'utf8') : undefined;
+  if (known === undefined) {
     const { decompress } = (await import('wawoff2')).default;
     for (const { packed, wanted } of found) {
       for (const name of readdirSync(packed).filter((one) => wanted.test(one))) {
         writeFileSync(join(folder, `${name}.ttf`), await decompress(readFileSync(join(packed, name))));
       }
     }
-    // Last of all: a folder with it is complete.
+  }
+  // Written last: a folder with this file is complete. It contains the path of the folder, which changes when the
+  // project is moved or copied.
+  if (known !== config(folder)) {
     writeFileSync(`${file}.new`, config(folder));
     renameSync(`${file}.new`, file);
   }

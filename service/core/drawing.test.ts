@@ -7,7 +7,7 @@ test("pictures are drawn with the project's own font, whatever the machine has",
     const picture = await toPng({ height: 100, elements: [text(0, 80, '约拍', { size: 80, weight })] });
     return Buffer.from(picture).toString('base64');
   };
-  // Fonts of a system come in a weight or two; this one has them all.
+  // Fonts of a system have one or two weights; the project's font has all of them.
   const weights = [100, 300, 500, 700, 900];
   expect(new Set(await Promise.all(weights.map(draw))).size).toBe(weights.length);
 });
@@ -18,7 +18,7 @@ test('emoji and signs are drawn on every machine, with no box for the shade of a
     const part = await sharp(picture).extract({ left, top: 58, width, height: 8 }).toBuffer();
     return 255 - (await sharp(part).stats()).channels[0]!.mean;
   };
-  // Both are full in their middle, where a box with a number in it is not.
+  // Both signs are dark in the middle. The box that stands for a missing character is not.
   expect(await darkAt('📷', 47)).toBeGreaterThan(200);
   expect(await darkAt('✦', 30)).toBeGreaterThan(200);
   expect(await darkAt('👍🏽', 110, 100)).toBe(0);

@@ -15,11 +15,11 @@ export interface PlacedPhoto {
   readonly top: number;
   readonly width: number;
   readonly height: number;
-  /** Nothing of it is cut off to fill its place. */
+  /** The whole photo is shown, with white beside it; otherwise it is cut to fill its place. */
   readonly isWhole?: boolean;
-  /** Of its corners. */
+  /** The radius of its corners. */
   readonly radius?: number;
-  /** Nothing for one that is not to be had. */
+  /** Gives `undefined` for a photo that is missing. */
   readonly read: () => Promise<Uint8Array | StoredFile | undefined>;
 }
 
@@ -37,7 +37,7 @@ interface TextLook {
   readonly anchor?: 'start' | 'middle' | 'end';
 }
 
-/** One line of text, its foot at y. */
+/** One line of text, with its baseline at `y`. */
 export function text(x: number, y: number, content: string, look: TextLook): string {
   const { size, color = ink, weight = 500, anchor = 'start' } = look;
   return `<text x="${x}" y="${y}" font-size="${size}" font-weight="${weight}" fill="${color}" text-anchor="${anchor}">${drawnText(content)}</text>`;
@@ -46,7 +46,7 @@ export function text(x: number, y: number, content: string, look: TextLook): str
 export const box = (x: number, y: number, width: number, height: number, fill: string, radius = 0): string =>
   `<rect x="${x}" y="${y}" width="${width}" height="${height}" rx="${radius}" fill="${fill}"/>`;
 
-/** A square code that leads a camera to the address. */
+/** A QR code with the address. */
 export function drawCode(x: number, y: number, size: number, address: string): string[] {
   const { data } = encode(address, { border: 0 });
   const dot = size / data.length;
@@ -57,19 +57,19 @@ export function drawCode(x: number, y: number, size: number, address: string): s
   );
 }
 
-/** What makes one sign of several, or another one of the sign before it. */
+/** Characters that join others into one sign, or change the sign before them. They have no width. */
 const joining = /[\p{M}\p{Emoji_Modifier}\u200d]/u;
-/** In Chinese characters; Latin ones count half, emoji and other signs don't. */
+/** The width in Chinese characters. Latin letters count about half, emoji and other signs count whole. */
 const widthOf = (character: string) =>
   joining.test(character) ? 0 : (character.codePointAt(0) ?? 0) < 0x2600 ? 0.55 : 1;
 const roomOf = (words: string) => [...words].reduce((sum, character) => sum + widthOf(character), 0);
 
-/** What no line breaks: a word, or a character with the marks around it. */
+/** Pieces that a line break does not cut: a word, or a character with the punctuation around it. */
 const pieces =
   /[（《「“]*(?:[\p{Script=Latin}\d@.:/%+_-]+|\p{Regional_Indicator}{2}|.(?:[\p{M}\p{Emoji_Modifier}]|\u200d.)*)[，。、；：！？）》」”…]*/gu;
 const lastMark = /[，。、；：！？）》」”]$/u;
 
-/** The lines of a text that may be as wide as that many Chinese characters; a mark at the end may hang out. */
+/** Breaks a text into lines of `width` Chinese characters. Punctuation at the end of a line may stick out. */
 export function wrap(content: string, width: number): string[] {
   return content.split('\n').flatMap((paragraph) => {
     const lines = [''];
@@ -84,7 +84,7 @@ export function wrap(content: string, width: number): string[] {
       used += roomOf(part);
     };
     for (const piece of paragraph.match(pieces) ?? []) {
-      // An address is wider than any line.
+      // A web address may be longer than a line: it is cut anywhere.
       if (roomOf(piece) <= width) add(piece);
       else for (const character of piece) add(character);
     }
@@ -92,7 +92,7 @@ export function wrap(content: string, width: number): string[] {
   });
 }
 
-/** Cuts what is wider than that many Chinese characters. */
+/** Cuts a text to the `width` of that many Chinese characters. */
 export function shorten(content: string, width: number): string {
   let used = 0;
   let kept = '';

@@ -3,7 +3,7 @@ import { type Drawing, pictureWidth, toPng } from './drawing.ts';
 import { wholeOf } from './read-fields.ts';
 import { takeTurns } from './turns.ts';
 
-/** What is drawn takes long to describe too, and much memory. */
+/** Two requests at a time: even before it is drawn, a picture takes much time and memory. */
 const inTurn = takeTurns(2);
 
 /**
@@ -24,7 +24,7 @@ export function drawnPictureRoutes(
         height,
       })),
     })),
-    // Drawn anew for its owner each time, so that nothing private is left lying about.
+    // Drawn anew each time, so that no private picture is left on the disk.
     route(`${path}/:id`, (call) =>
       inTurn(async () => {
         const drawing = draw(call)[(wholeOf(call.params.id) ?? 0) - 1];

@@ -2,13 +2,14 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 
 /** Makes the service misbehave the way networks and gateways do, for tests and for trying things out. */
 export interface Fault {
-  /** Counts for addresses whose path starts with this. */
+  /** The fault affects requests whose path starts with this. */
   readonly path: string;
   readonly method?: string;
   /**
-   * 'drop' breaks the connection, 'cut' does so in the middle of the body, 'unanswered' once the request was
-   * carried out; 'stall' never answers, 'gateway' answers an HTML error page. 'unstored' is for uploads: they
-   * are accepted, but nothing comes of their pictures. 'slow' is for orders: the service takes its time over them.
+   * 'drop' breaks the connection, 'cut' breaks it in the middle of the body, and 'unanswered' after the
+   * request was carried out; 'stall' never answers, 'gateway' answers with an HTML error page. 'unstored' is
+   * for uploads: they are accepted, but their pictures are not processed. 'slow' is for purchases: processing
+   * them takes `ms`.
    */
   readonly kind: 'drop' | 'cut' | 'unanswered' | 'stall' | 'gateway' | 'unstored' | 'slow';
   /** How long something slow takes, in milliseconds. */
@@ -17,26 +18,26 @@ export interface Fault {
   readonly after?: number;
   /** What a gateway answers; 502 unless given. */
   readonly status?: number;
-  /** How often it strikes; always, when not given. */
+  /** How many requests it affects; all, when not given. */
   times?: number;
 }
 
-/** The fault that strikes here, if any; it has struck once more then. */
+/** The fault for this case, if any. Counts it as used once. */
 function takeFault(faults: readonly Fault[], strikes: (fault: Fault) => boolean): Fault | undefined {
   const fault = faults.find((one) => one.times !== 0 && strikes(one));
   if (fault?.times) fault.times--;
   return fault;
 }
 
-/** Whether what an upload has brought shall come to nothing. */
+/** Whether the pictures of an upload are not to be processed. */
 export const failsToStore = (faults: readonly Fault[]): boolean =>
   takeFault(faults, ({ kind }) => kind === 'unstored') !== undefined;
 
-/** How long the service is to take over a request to that path. */
+/** How long the service is to take for a request to that path, in milliseconds. */
 export const slownessOf = (faults: readonly Fault[], path: string): number =>
   takeFault(faults, (one) => one.kind === 'slow' && path.startsWith(one.path))?.ms ?? 0;
 
-/** True when the request was taken care of here. */
+/** True when the fault has taken over the request: the service must not answer it. */
 export function applyFault(faults: Fault[], request: IncomingMessage, response: ServerResponse): boolean {
   const fault = takeFault(
     faults,

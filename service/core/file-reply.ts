@@ -2,15 +2,15 @@ import { createHash } from 'node:crypto';
 import { basename } from 'node:path';
 import { type Call, RawReply, type StoredFile } from './area.ts';
 
-/** The same for the same content: a stored file never changes under its name. */
+/** A text that changes only with the content. For a stored file that is its name: the file never changes. */
 const markOf = (content: Uint8Array | StoredFile): string =>
   'path' in content
     ? basename(content.path)
     : createHash('sha256').update(content).digest('base64url').slice(0, 22);
 
 /**
- * A file that a client may hold: asked for again it is sent only when it has changed, and films are sent in the
- * pieces that a player wants.
+ * A file that clients may cache: it is sent again only when it has changed. Players can ask for parts of a
+ * film.
  */
 export function fileReply({ headers }: Call, content: Uint8Array | StoredFile, type: string): RawReply {
   const tag = `"${markOf(content)}"`;
@@ -20,7 +20,7 @@ export function fileReply({ headers }: Call, content: Uint8Array | StoredFile, t
   if (!range || (!range[1] && !range[2])) return new RawReply(200, head, content);
   const size = 'path' in content ? content.size : content.length;
   const [, from = '', to = ''] = range;
-  // Without a start the last bytes are meant.
+  // "bytes=-500" asks for the last 500 bytes.
   const start = from ? Number(from) : Math.max(0, size - Number(to));
   const end = Math.min(from && to ? Number(to) : size - 1, size - 1);
   if (start > end) return new RawReply(416, { ...head, 'content-range': `bytes */${size}` });

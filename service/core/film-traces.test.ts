@@ -17,25 +17,25 @@ const pictures = `udta ${'P'.repeat(20)}`;
 const media = box('mdat', pictures);
 const numbers = (...values: readonly number[]) =>
   Buffer.concat(values.map((value) => Buffer.from([0, value >> 16, (value >> 8) & 255, value & 255])));
-/** Its data begin at each of the places. */
+/** A track whose data begin at these offsets. */
 const trackOf = (id: number, kind: string, ...places: readonly number[]) => {
   const samples = box('stbl', box('stco', numbers(0, places.length, ...places)));
   const handler = box('hdlr', numbers(0, 0), kind);
   return box('trak', box('tkhd', numbers(0, 0, 0, id)), box('mdia', handler, box('minf', samples)));
 };
 const track = box('trak', box('udta', place), box('mdia', box('hdlr', numbers(0, 0), 'vide', 'keep')));
-/** Pictures between places. */
+/** The data of a film: its pictures, with the location before and after them. */
 const mixed = box('mdat', place, pictures, place);
 const fragmentOf = (id: number, ...places: readonly number[]) =>
   box('traf', box('tfhd', numbers(0x20000, id)), ...places.map((at) => box('trun', numbers(1, 1, at))));
-/** Before the pictures in a recording, where their places count from. */
+/** The head of a part of a recording. The offsets of the data count from its beginning. */
 const fragments = (start: number) =>
   box(
     'moof',
     fragmentOf(1, start + place.length),
     fragmentOf(2, start, start + place.length + pictures.length),
   );
-/** Only the first of them says where its data begin; the others follow, in the order of their fragments. */
+/** Only the first run has an offset; the data of the others follow, in the order of their fragments. */
 const followingFragments = (start: number) =>
   box(
     'moof',

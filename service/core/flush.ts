@@ -9,13 +9,13 @@ async function flush(path: string, flags: string): Promise<void> {
   }
 }
 
-/** Ends once no power cut can take the file's content any more. */
+/** Resolves once the file's content is on the disk, safe from a power cut. */
 export const flushFile = (path: string): Promise<void> => flush(path, 'r+');
 
-/** What Windows and some network drives answer: they keep no names back that could be flushed. */
+/** The errors of Windows and some network drives, where folders can't be flushed and need not be. */
 const cannotFlush = ['EPERM', 'EINVAL'];
 
-/** The same for the names in a folder: those of new files, and what was renamed. */
+/** The same for the names in a folder, after files were added or renamed. */
 export const flushFolder = (path: string): Promise<void> =>
   flush(path, 'r').catch((error: NodeJS.ErrnoException) => {
     if (!cannotFlush.includes(error.code ?? '')) throw error;

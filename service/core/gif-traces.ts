@@ -1,15 +1,15 @@
-/** How often the pictures run, and their colours. Other notes hold what cameras and editors know of them. */
+/** Extensions with the number of repeats and the colour profile. Others may hold metadata. */
 const neededNotes = new Set(['NETSCAPE2.0', 'ANIMEXTS1.0', 'ICCRGBG1012']);
 
 const [image, extension, end] = [0x2c, 0x21, 0x3b];
 const [comment, note] = [0xfe, 0xff];
 
-/** The bytes of a table of colours, if these flags announce one. */
+/** The length of a colour table in bytes; 0 if the flags say that there is none. */
 const tableLength = (flags = 0): number => (flags & 0x80 ? 3 << ((flags & 7) + 1) : 0);
 
 /**
- * The same GIF without what stands in it beside its pictures, how long each shows, and how often all of them do.
- * Nothing for one that breaks off.
+ * The same GIF without comments and metadata. Its pictures, their timing and the number of repeats stay.
+ * `undefined` for an incomplete file.
  */
 export function cutGifTraces(gif: Buffer): Buffer | undefined {
   let at = 13 + tableLength(gif[10]);
@@ -23,7 +23,7 @@ export function cutGifTraces(gif: Buffer): Buffer | undefined {
       isTrace = gif[at + 1] === comment || (gif[at + 1] === note && !neededNotes.has(name));
       at += 2;
     } else return undefined;
-    // Blocks that each begin with their length, up to an empty one.
+    // Data blocks follow, each beginning with its length, up to an empty one.
     while (gif[at]) at += gif[at]! + 1;
     if (++at > gif.length) return undefined;
     if (!isTrace) kept.push(gif.subarray(start, at));

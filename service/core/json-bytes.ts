@@ -1,16 +1,17 @@
-/** More entries make longer texts, fewer more calls: both take longer. */
+/** More entries at once make longer texts, fewer make more calls: both are slower. */
 const entriesAtOnce = 16;
 
 /**
- * The same bytes as those of `JSON.stringify`, in half the time or less when there are millions: a few entries of a
- * list become a text of their own, since long texts are copied again and again. They take the place of earlier ones that
- * nobody needs any more: for new room of that size Node would look through all of its memory each time.
+ * The same bytes as those of `JSON.stringify`, in half the time or less for millions of entries: it writes a
+ * few entries of a list at a time, as long texts would be copied again and again. `earlier` is a buffer that
+ * is no longer needed, and is overwritten: allocating a large new one each time would make Node collect
+ * garbage.
  */
 export function jsonBytes(data: object, earlier?: Buffer): Buffer {
   let bytes = roomOf(earlier) ?? Buffer.allocUnsafe(65_536);
   let length = 0;
   const add = (text: string) => {
-    // No letter takes more than three bytes for each code unit.
+    // In UTF-8 each code unit takes at most three bytes.
     if (length + text.length * 3 > bytes.length) {
       const larger = Buffer.allocUnsafe((bytes.length + text.length * 3) * 2);
       bytes.copy(larger, 0, 0, length);
@@ -40,6 +41,6 @@ export function jsonBytes(data: object, earlier?: Buffer): Buffer {
   return bytes.subarray(0, length);
 }
 
-/** Small buffers share their memory with others. */
+/** The memory of the earlier buffer. Small buffers share theirs with others, and are not reused. */
 const roomOf = (earlier: Buffer | undefined): Buffer | undefined =>
   earlier && earlier.buffer.byteLength > Buffer.poolSize ? Buffer.from(earlier.buffer) : undefined;

@@ -1,7 +1,7 @@
-/** Tells of a user whether the account is gone for good. Nobody has the id 0. */
+/** Whether the account of this user was deleted. No user has the id 0. */
 export type HasLeft = (userId: number) => boolean;
 
-/** Takes the leavers' entries out of a section that has one for each user, and gives them. */
+/** Removes the entries of deleted users from a section with one entry for each user, and gives them. */
 export function dropUsers<T>(section: Record<string, T>, hasLeft: HasLeft): T[] {
   const leavers = Object.entries(section).filter(([userId]) => hasLeft(Number(userId)));
   for (const [userId] of leavers) delete section[userId];

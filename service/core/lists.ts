@@ -1,20 +1,20 @@
-// Live lists of the store: they are changed in place.
+// For lists in the store's sections, which have to be changed in place.
 
-/** Takes out whatever fits. */
+/** Removes all entries that fit. */
 export function dropFrom<T>(list: T[], fits: (one: T) => boolean): void {
   let kept = 0;
   for (const one of list) if (!fits(one)) list[kept++] = one;
   list.length = kept;
 }
 
-/** Adds one to a list that nobody empties: of all that are alike only so many stay, the newest. */
+/** Adds an entry, and keeps only the newest `most` of those that are alike: the list must not grow for ever. */
 export function addNewest<T>(list: T[], one: T, most: number, isAlike: (other: T) => boolean = () => true) {
   list.push(one);
   const surplus = new Set(list.filter(isAlike).slice(0, -most));
   if (surplus.size > 0) dropFrom(list, (other) => surplus.has(other));
 }
 
-/** The same for a section with names of its own choosing: the newest stand last. */
+/** The same for an object with an entry for each name. The newest is last. */
 export function putNewest<T>(
   section: Record<string, T>,
   name: string,

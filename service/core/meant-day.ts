@@ -1,24 +1,24 @@
 import { anyOf } from './patterns.ts';
 import { type Calendar, dayRules, type ReadDay, ranks } from './said-days.ts';
 
-// Of the days that a text names, the one that it is about.
+// Finds the day of the shoot among the days that a message names.
 
-/** Stands in the place of a day that has been read. */
+/** Replaces each character of a day that was read, so that positions in the text stay. */
 export const daySign = '\uE001';
 
 interface SaidDay extends ReadDay {
   readonly from: number;
   readonly to: number;
   readonly rank: number;
-  /** Whether the words around it leave no doubt that it is a day to come to. */
+  /** False where the words around it leave open whether the day is meant for the shoot. */
   readonly isSure: boolean;
 }
 
-/** So many characters around a day can tell what it is for. */
+/** How many characters before and after a day are looked at, to tell what it is for. */
 const nearby = 30;
 const sentenceEnd = /[,，。;；!！?？\n]/;
 const celebration = '(?:生日|满月|满?百天|满?[周一二两三]岁)(?![派宴会酒趴照写拍])';
-/** A day until which, or on which, something else is to be done. */
+/** Words after a day on which something else is due: a delivery, an exam, a birthday. */
 const otherAfter = new RegExp(
   `^\\s*${anyOf(
     /[之以]?[前后]|[^\s\d提]{0,2}前(?!面)|截止/,
@@ -30,7 +30,7 @@ const otherAfter = new RegExp(
     )}`,
   )}`,
 );
-/** Or on which somebody can't. */
+/** Words after a day on which somebody has no time. */
 const isBusy = new RegExp(
   `^\\s*\\S{0,7}?${anyOf(
     /没空|没时间|不在|[去来拍]不了|(?<!行)不行(?!就|再|的话)/,
@@ -57,7 +57,7 @@ interface Group {
   readonly isShoot: boolean;
 }
 
-/** Days side by side, as in "3月7日(周日)", are one; the words around them tell what it is for. */
+/** Groups days that stand side by side, as in "3月7日(周日)". The words around a group tell what it is for. */
 function groupsOf(text: string, days: readonly SaidDay[]): Group[] {
   const groups: SaidDay[][] = [];
   for (const day of days) {
@@ -83,7 +83,7 @@ function groupsOf(text: string, days: readonly SaidDay[]): Group[] {
   });
 }
 
-/** The day that all of them can be, by the one that says the most. */
+/** The day that all of them can mean, by the most exact one; `undefined` if they contradict each other. */
 function commonDay(days: readonly SaidDay[]): string | undefined {
   const { day, rank } = days.toSorted((a, b) => b.rank - a.rank)[0]!;
   const isSame = (one: SaidDay) =>
@@ -91,7 +91,7 @@ function commonDay(days: readonly SaidDay[]): string | undefined {
   return days.every(isSame) ? day : undefined;
 }
 
-/** Of several groups those that say the most, and all that name the day of the shoot beside them. */
+/** The days of the most exact groups, and of those with a word for the shoot beside them. */
 function mostTelling(groups: readonly Group[]): readonly SaidDay[] {
   const levelOf = ({ days }: Group) => {
     const rank = Math.max(...days.map((one) => one.rank));
@@ -105,7 +105,7 @@ interface TakenDays {
   readonly day?: string | undefined;
   readonly isOpen: boolean;
   readonly rest: string;
-  /** "今晚8点直播，想约13日": whether what stands there is said of another day. */
+  /** Whether a time at this position belongs to another day: "今晚8点直播，想约13日". */
   readonly isOfOtherDay: (at: number) => boolean;
 }
 
@@ -114,7 +114,7 @@ export function takeDays(text: string, calendar: Calendar): TakenDays {
   const found: SaidDay[] = [];
   let rest = text;
   for (const { rank, pattern, read, judge } of dayRules) {
-    // A long message may say the same again and again.
+    // Each wording is read only once: a long message may repeat it thousands of times.
     const known = new Map<string, ReadDay>();
     rest = rest.replace(pattern, (match: string, ...more) => {
       const groups = more.slice(0, -2) as (string | undefined)[];
@@ -141,7 +141,7 @@ export function takeDays(text: string, calendar: Calendar): TakenDays {
     found.sort((a, b) => a.from - b.from),
   );
   const free = groups.filter(({ isOther }) => !isOther);
-  // In "拍摄 3月7日 交片 3月20日" both words stand beside the first.
+  // In "拍摄 3月7日 交片 3月20日" the first day has both words beside it: the word for the shoot decides.
   const meant = free.length > 0 || groups.length < 2 ? free : groups.filter(({ isShoot }) => isShoot);
   // "周六我朋友结婚，想约周日拍"
   const sure = meant.filter(({ days }) => days.every(({ isSure }) => isSure));

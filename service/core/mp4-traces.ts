@@ -1,8 +1,8 @@
 /** Boxes of an MP4 file that hold further ones. */
 const holders = new Set(['moov', 'trak', 'mdia', 'minf', 'moof', 'traf']);
-/** Where cameras write the place, the phone and the maker. */
+/** Boxes in which cameras write the location, the phone and its maker. */
 const traces = new Set(['udta', 'meta', 'uuid']);
-/** So deep lie the boxes of a track. */
+/** How deep the boxes of a track are nested. */
 const deepest = 6;
 
 interface Box {
@@ -19,7 +19,7 @@ function boxesIn(film: Buffer, from: number, to: number): Box[] {
     const short = film.readUInt32BE(at);
     const isLong = short === 1 && at + 16 <= to;
     const head = isLong ? 16 : 8;
-    // Without a length it is the last one.
+    // A box without a length reaches to the end.
     const length = isLong ? Number(film.readBigUInt64BE(at + 8)) : short || to - at;
     if (length < head) break;
     const end = Math.min(at + length, to);
@@ -31,14 +31,14 @@ function boxesIn(film: Buffer, from: number, to: number): Box[] {
 
 const within = (film: Buffer, { start, end }: Box): Box[] => boxesIn(film, start, end);
 
-/** The first box that lies there, each within the one before. */
+/** Follows a path of types, each box inside the one before. */
 const boxAt = (film: Buffer, outer: Box, ...path: readonly string[]): Box | undefined =>
   path.reduce<Box | undefined>(
     (box, type) => box && within(film, box).find((one) => one.type === type),
     outer,
   );
 
-/** Players skip it, and all others keep their places. */
+/** Turns a box into an empty "free" one, which players skip. All other offsets stay right. */
 function blank(film: Buffer, { at, start, end }: Box): void {
   film.write('free', at + 4, 'latin1');
   film.fill(0, start, end);
@@ -61,7 +61,7 @@ interface Track {
   readonly id: number;
   readonly isSeenOrHeard: boolean;
   readonly box: Box;
-  /** Where pieces of its data begin. */
+  /** The offsets in the file at which parts of its data begin. */
   readonly starts: readonly number[];
 }
 
@@ -76,7 +76,7 @@ function readTrack(film: Buffer, box: Box): Track {
   const most = places ? (places.end - places.start) / bytes : 0;
   const count = Math.min(numberIn(film, places, 4), Math.floor(most));
   return {
-    // Its dates take eight bytes each in the newer form.
+    // In version 1 the dates before the id take eight bytes each instead of four.
     id: numberIn(film, head, head && film[head.start] === 1 ? 20 : 12),
     isSeenOrHeard: kind === 'vide' || kind === 'soun',
     box,
@@ -84,11 +84,11 @@ function readTrack(film: Buffer, box: Box): Track {
   };
 }
 
-/** How many bytes those fields take that the flags name, at four bytes each. */
+/** The length in bytes of the optional fields that are present, at four bytes each. */
 const fieldsIn = (flags: number, ...wanted: readonly number[]): number =>
   wanted.filter((flag) => (flags & flag) !== 0).length * 4;
 
-/** How many bytes the data of a run take; `usual` is the size of a sample that names none. */
+/** The length in bytes of a run of samples; `usual` is the size of samples that have none of their own. */
 function lengthOf(film: Buffer, run: Box, usual: number): number {
   const [flags, count] = [numberIn(film, run, 0), numberIn(film, run, 4)];
   if ((flags & 0x200) === 0) return count * usual;
@@ -100,7 +100,7 @@ function lengthOf(film: Buffer, run: Box, usual: number): number {
   return length;
 }
 
-/** Of a fragment's flags: its places count from the piece that it stands in. */
+/** A flag of a fragment: its offsets count from the beginning of its `moof` box, here called piece. */
 const fromPiece = 0x20000;
 
 interface Fragment extends Omit<Track, 'isSeenOrHeard'> {
@@ -109,9 +109,9 @@ interface Fragment extends Omit<Track, 'isSeenOrHeard'> {
   readonly runs: readonly Box[];
 }
 
-/** What a recording that is written bit by bit says of its tracks in one of its pieces. */
+/** Reads the parts of tracks in one piece of a fragmented file, as recorders write it. */
 function readFragments(film: Buffer, piece: Box, usualSizes: ReadonlyMap<number, number>): Fragment[] {
-  // Data that name no place follow those before them.
+  // Data without an offset of their own follow the data before them.
   let next = piece.at;
   const boxes = within(film, piece).filter(({ type }) => type === 'traf');
   return boxes.map((box) => {
@@ -124,7 +124,7 @@ function readFragments(film: Buffer, piece: Box, usualSizes: ReadonlyMap<number,
     next = base;
     const runs = within(film, box).filter(({ type }) => type === 'trun');
     const starts = runs.map((run) => {
-      // The place may also lie before the base.
+      // The offset is signed: it may be before the base.
       const start = (numberIn(film, run, 0) & 1) !== 0 ? base + (numberIn(film, run, 8) | 0) : next;
       next = start + lengthOf(film, run, usual);
       return start;
@@ -133,7 +133,7 @@ function readFragments(film: Buffer, piece: Box, usualSizes: ReadonlyMap<number,
   });
 }
 
-/** Makes places count from the piece where they have counted from the fragment before, which may go. */
+/** Makes offsets count from the piece instead of from the fragment before, which may be blanked. */
 function countFromPiece(film: Buffer, { piece, head, runs, starts }: Fragment): void {
   const flags = numberIn(film, head, 0);
   if (!head || head.end - head.start < 8 || (flags & (1 | fromPiece)) !== 0) return;
@@ -144,7 +144,7 @@ function countFromPiece(film: Buffer, { piece, head, runs, starts }: Fragment): 
   }
 }
 
-/** Blanks tracks with neither pictures nor sound: some cameras write into one where they were, second by second. */
+/** Blanks tracks with neither pictures nor sound: some cameras record their location in one. */
 function blankTracks(film: Buffer, boxes: readonly Box[]): void {
   const ofType = (wanted: string, outer: readonly Box[]) => outer.filter(({ type }) => type === wanted);
   const tracks = ofType('moov', boxes).flatMap((moov) =>
@@ -167,7 +167,8 @@ function blankTracks(film: Buffer, boxes: readonly Box[]): void {
   let next = 0;
   for (const start of gone.flatMap(({ starts }) => starts).sort((a, b) => a - b)) {
     while (next < ends.length && ends[next]! < start) next++;
-    // Its data reach to those of the next track. Nothing but data is touched, whatever a damaged film says.
+    // The data reach to the next data of a kept track. Only media data are overwritten, even if the offsets
+    // are wrong.
     if (media.some((one) => one.start <= start && start < one.end)) film.fill(0, start, ends[next]);
   }
   for (const fragment of fragments) if (kept.has(fragment.id)) countFromPiece(film, fragment);

@@ -16,40 +16,41 @@ const shownTypes: Readonly<Record<string, string>> = {
   gif: 'image/gif',
 };
 
-/** The type of a stored picture; nothing for one that not every browser shows. */
+/** The content type of a stored picture; `undefined` for types that not every browser shows. */
 export const shownTypeOf = (name: string): string | undefined => shownTypes[name.split('.').pop() ?? ''];
 
-/** Drawn whole, a larger one would take all the memory there is. */
+/** Processing a larger picture could use up all memory. */
 const mostPixels = 260_000_000;
 const readKinds = ['jpg', 'png', 'webp', 'gif', 'tiff'];
 
 export const damagedPicture = () => badRequest('这张图片不完整或已损坏，请重新选择。', 'file_damaged');
 
-/** Of all its frames. */
+/** The number of pixels of all frames together. */
 export const pixelsOf = ({ width, height, pages = 1 }: Metadata): number => width * height * pages;
 
-/** Node has four threads for pictures and for the disk together: whoever saves must not wait behind pictures. */
+/** Node has four threads for pictures and the disk together: two stay free, for saving. */
 const inTurn = takeTurns(2);
-/** Larger ones take up to a gigabyte each. */
+/** Larger pictures take up to a gigabyte of memory each, and are processed one at a time. */
 const mostPixelsBeside = 50_000_000;
 const largeInTurn = takeTurns(1);
 
 /**
- * Draws a picture out of one with so many pixels: two at a time, large ones one after the other, whoever wants them.
- * None may wait for another one in its turn.
+ * Runs `draw` for a picture with that many pixels: two at a time for the whole service, but only one large
+ * picture. `draw` must not call this itself: it could wait for ever.
  */
 export const drawInTurn = <T>(pixels: number, draw: () => Promise<T>): Promise<T> =>
   pixels <= mostPixelsBeside ? inTurn(draw) : largeInTurn(() => inTurn(draw));
 
-/** The same for a picture that somebody has just sent; refuses one that can't be drawn. */
+/** The same for an uploaded picture. Refuses the upload if the picture can't be read. */
 export const drawSent = <T>(pixels: number, draw: () => Promise<T>): Promise<T> =>
   drawInTurn(pixels, draw).catch(() => {
     throw damagedPicture();
   });
 
-/** What a picture says of itself; nothing for a file of another kind. Refuses one that can't be drawn. */
+/** The size and format of a picture; `undefined` for other files. Refuses a damaged or too large picture. */
 export async function readMetadata(path: string): Promise<Metadata | undefined> {
-  // No other file is opened: from the first text in a drawing on, it is settled which fonts there are.
+  // Other files are not opened: with the first text in an SVG the library would settle its fonts, before ours
+  // are ready.
   if (!readKinds.includes(pictureSuffix(await firstBytes(path)) ?? '')) return undefined;
   const read = await sharp(path, { limitInputPixels: false })
     .metadata()
@@ -70,11 +71,11 @@ async function firstBytes(path: string): Promise<Uint8Array> {
   }
 }
 
-/** A picture the right way up, in the colours of a screen: those of 16 bits would come out dull otherwise. */
+/** Opens a picture the right way up and in sRGB. Without that, pictures with 16 bits would come out dull. */
 export const openUpright = (path: string, options?: SharpOptions): Sharp =>
   sharp(path, options).autoOrient().pipelineColourspace('srgb');
 
-/** Reads what came with a request. A file that can't be taken leaves the others alone; its name and the reason stay. */
+/** Reads uploaded files. A refused one gives its name and the reason; the others are still taken. */
 export async function readEach<Read>(
   files: readonly UploadedFile[],
   read: (file: UploadedFile) => Promise<Read>,
@@ -89,7 +90,7 @@ export async function readEach<Read>(
   return { taken, refusals };
 }
 
-/** What kind of picture a file is, and its size upright; refuses what no phone could show. */
+/** The type and upright size of a picture; refuses other files and too large ones. */
 export async function typeOfPicture({ path, size }: StoredFile) {
   if (size > mostPictureBytes) throw badRequest('图片太大了，请选 30 MB 以内的图片。');
   const read = await readMetadata(path);
@@ -98,7 +99,7 @@ export async function typeOfPicture({ path, size }: StoredFile) {
   return { type: `image/${read.format}`, ending, upright: read.autoOrient, pixels: pixelsOf(read) };
 }
 
-/** A picture that others will see: drawn anew it no longer says where it was taken. A GIF stays as it is drawn. */
+/** A picture for publishing, without metadata such as the location. All but GIFs are encoded anew. */
 export async function withoutTraces(file: StoredFile): Promise<{ bytes: Uint8Array; ending: string }> {
   const { ending, pixels } = await typeOfPicture(file);
   if (ending === 'gif') {
@@ -115,17 +116,17 @@ export async function withoutTraces(file: StoredFile): Promise<{ bytes: Uint8Arr
   return { bytes, ending };
 }
 
-/** Where files lie that everybody may see. */
+/** The path of public files. */
 const openFolder = '/images/files/';
 
-/** Where everybody sees a stored file; no other file ever has this address. */
+/** The public address of a stored file. No other file ever gets the same one. */
 export const openAddress = (name: string): string => `${openFolder}${name}`;
 
-/** The name of the file that everybody sees there; empty for other addresses. */
+/** The name of the stored file with this public address; empty for other addresses. */
 export const openFileAt = (address: string): string =>
   address.startsWith(openFolder) ? address.slice(openFolder.length) : '';
 
-/** Removes what was published there; other addresses are left alone. */
+/** Deletes the file with this public address. Other addresses are ignored. */
 export function withdrawFile(store: Store, address: string): void {
   const name = openFileAt(address);
   if (name) store.removeFile(name);

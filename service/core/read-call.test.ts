@@ -19,7 +19,7 @@ import { readBody } from './read-call.ts';
 let folder: string;
 let server: Server;
 let url: string;
-/** What became of each request's body. */
+/** The result of reading the body of each request. */
 let outcomes: Promise<Awaited<ReturnType<typeof readBody>>>[];
 
 beforeEach(async () => {
@@ -90,7 +90,7 @@ test.each([
   ['application/x-www-form-urlencoded', ['a=', 'a'.repeat(11_000_000)]],
   ['multipart/form-data; boundary=x', [field('a', 6_000_000), field('b', 6_000_000), '--x']],
 ])('%s is refused once it is too large, however long it would go on', async (type, parts) => {
-  // Sent in chunks, it names no length.
+  // A body that is sent in chunks has no `content-length`.
   const request = http.request(url, { method: 'POST', headers: { 'content-type': type } });
   request.on('error', () => {});
   const answered = new Promise<number | undefined>((done) =>

@@ -17,13 +17,13 @@ export interface Body {
 
 /** How many bytes a request may bring. */
 export interface BodyLimits {
-  /** Whatever is no file stands in memory. */
+  /** For everything but files, as it is kept in memory. */
   readonly text: number;
-  /** Files go to the disk. What is beyond this is counted only. */
+  /** For files, which are written to the disk. Bytes beyond this are not written, only counted. */
   readonly files: number;
 }
 
-/** Each takes a place in the memory and in the folder, however small it is. */
+/** Even an empty file takes some memory, and a place in the folder. */
 export const mostFiles = 1000;
 export const tooManyFiles = () =>
   new Refusal(413, 'too_many_files', `一次最多上传 ${mostFiles} 个文件，请分几次上传。`);
@@ -32,7 +32,7 @@ const usualLimits: BodyLimits = { text: 10 * 1024 * 1024, files: Infinity };
 const tooLarge = (most: number) =>
   new Refusal(413, 'body_too_large', `请求内容太大，不能超过 ${most / 1024 / 1024} MB。`);
 
-/** How many bytes of a request's files may still be written down. */
+/** How many bytes of a request's files may still be written. */
 interface Room {
   left: number;
 }
@@ -68,13 +68,13 @@ export async function readBody(
   }
 }
 
-/** The rest of a body has to go somewhere before an answer can reach the sender, and before he can ask again. */
+/** Reads and drops the rest of a body. Otherwise neither the reply nor the next request may get through. */
 const dropRest = (body: Readable): void => {
-  // Until a moment after its last chunk was read by hand, nothing else makes it flow.
+  // `resume` has no effect until the iterator has let go of the stream, in the next tick.
   process.nextTick(() => body.resume());
 };
 
-/** Counted as it arrives, for a body sent in chunks names no length. */
+/** Counts the bytes as they arrive: a body that is sent in chunks has no `content-length`. */
 async function readAll(request: IncomingMessage, most: number): Promise<Buffer> {
   const chunks: Buffer[] = [];
   let size = 0;
@@ -90,7 +90,7 @@ async function readAll(request: IncomingMessage, most: number): Promise<Buffer> 
   return Buffer.concat(chunks);
 }
 
-/** What is nested deeper could be read, but never written down again with the rest of the data. */
+/** JSON that is nested deeper could be read, but not be written again with the rest of the data. */
 const mostLevels = 100;
 const isWithin = (levels: number, value: unknown): boolean =>
   typeof value !== 'object' ||
@@ -104,7 +104,7 @@ function readJson(bytes: Buffer): Json {
   return value;
 }
 
-/** For errors that somebody else is told of too. */
+/** For errors that are reported elsewhere too. */
 const ignore = () => {};
 
 async function readForm(
@@ -133,7 +133,7 @@ async function readForm(
     form.on('file', (field, content, name, _coding, type) => {
       content.on('error', ignore);
       contents.push(content);
-      // In a file's name a form escapes quotation marks and line breaks, and nothing else.
+      // Browsers escape only quotation marks and line breaks in the name of a file.
       const head = { field, name: name.replace(/%(22|0D|0A)/g, decodeURIComponent), type };
       const saved = saveFile(content, join(folder, String(saving.length)), room).then((file) => ({
         ...head,
@@ -145,7 +145,7 @@ async function readForm(
     request.pipe(form);
     await Promise.all([once(form, 'finish'), finished(request)]);
   } catch (error) {
-    // The rest of the body has to go somewhere before an answer can reach the sender.
+    // Reads and drops the rest of the body, as the reply may not reach the sender before.
     request.unpipe();
     request.resume();
     for (const content of contents) content.destroy();
@@ -155,7 +155,7 @@ async function readForm(
   return { body, files: await Promise.all(saving) };
 }
 
-/** Writes a file down as it arrives. When that fails the rest is read all the same, or the form never ends. */
+/** Writes a file as it arrives. After a failure the rest is still read, or the form would never end. */
 async function saveFile(content: Readable, path: string, room: Room) {
   const hash = createHash('sha256');
   let size = 0;

@@ -3,7 +3,7 @@ import { isClockTime } from '../../src/values/hours.ts';
 import { badRequest, type Call, type Json } from './area.ts';
 import { isLonger, textOf } from './values.ts';
 
-// Fields of a request, as they are kept. What can't be kept is refused with a message.
+// Readers for the fields of a request. Invalid values are refused with a message.
 
 export function readText(fields: Json, key: string, label: string, max: number): string {
   const text = textOf(fields[key]);
@@ -23,7 +23,7 @@ export function readWhole(fields: Json, key: string, min: number, max: number, m
   return number;
 }
 
-/** Nothing when the field is empty. */
+/** `null` when the field is empty. */
 export const readOptional = <T>(fields: Json, key: string, read: () => T): T | null =>
   fields[key] === null || fields[key] === undefined || fields[key] === '' ? null : read();
 
@@ -60,11 +60,11 @@ export function readClock(fields: Json, key: string): string {
 export const chinaDay = (now: Date): string =>
   new Date(now.getTime() + 8 * 3_600_000).toISOString().slice(0, 10);
 
-/** Today as the caller's phone has it: his day may have begun before or after the service's. */
+/** Today on the caller's phone, which may be in another time zone. */
 export function todayOf(call: Call, now: Date): string {
   const today = call.query.get('today') ?? call.body.today;
   return typeof today === 'string' && isDay(today) ? today : chinaDay(now);
 }
 
-/** The number at the end of a path; 0, which nothing has, when it is none. */
+/** The id in a path. If it is no number, 0, which no record has. */
 export const idOf = (call: Call): number => wholeOf(call.params.id) ?? 0;

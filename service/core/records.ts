@@ -1,7 +1,7 @@
 import { badRequest, notFound } from './area.ts';
 import { wholeOf } from './read-fields.ts';
 
-/** Gives the records of one owner, whatever their kinds, ids that no two of them share. */
+/** Gives the records of one owner their ids, which are unique across all kinds. */
 export class RecordBook {
   /** How many records there may be of each kind. */
   readonly most: number;
@@ -23,24 +23,24 @@ export class RecordBook {
     return id > 0 && id <= this.#data.lastId;
   }
 
-  /** The next version of a record: later than the last one, even within the same moment. */
+  /** The `updated_at` for a change: always later than the last one, even within the same millisecond. */
   stamp(last = ''): string {
     const after = last === '' ? 0 : Date.parse(last) + 1;
     return new Date(Math.max(this.#now().getTime(), after)).toISOString();
   }
 }
 
-/** A record carries its id under a key of its own. Kinds that several phones may change have a version too. */
+/** Each kind has its own key for the id. `updated_at` is the version of records that several phones change. */
 type Identified<Key extends string> = { readonly [key in Key]: number } & { updated_at?: string };
 
-/** The records of one kind: a live list of the store. Ids may come as a path or a body names them. */
+/** The records of one kind, in a list of the store. Ids may be given as numbers or as texts. */
 export class Records<Key extends string, T extends Identified<Key>> {
   readonly all: T[];
   readonly #key: Key;
   readonly #book: RecordBook;
   readonly #missing: string;
 
-  /** `missing` is what people read who ask for a record that isn't there. */
+  /** `missing` is the message for a record that does not exist. */
   constructor(book: RecordBook, all: T[], key: Key, missing: string) {
     this.#book = book;
     this.all = all;
@@ -76,7 +76,7 @@ export class Records<Key extends string, T extends Identified<Key>> {
     }
   }
 
-  /** Takes a record out. It may have gone already: a request can arrive twice. */
+  /** Deletes a record. No error if it was deleted before, as a request can arrive twice. */
   remove(id: unknown): void {
     const record = this.find(id);
     if (record) this.all.splice(this.all.indexOf(record), 1);

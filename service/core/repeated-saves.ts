@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import type { Call, Json } from './area.ts';
 
-/** No hand enters two records that look alike within this time. */
+/** Nobody can enter two equal records within this time: the second save is a double tap. */
 const doubleTapMs = 500;
 const keptMs = 10 * 60_000;
 
@@ -17,7 +17,7 @@ export class RepeatedSaves {
     const now = performance.now();
     for (const [mark, { at }] of this.#saves) if (now - at > keptMs) this.#saves.delete(mark);
 
-    // A window may go on in another session of the same user before it repeats a save.
+    // With a key the session may differ: the user may have signed in again before the save is repeated.
     const session = key ? undefined : call.sessionId;
     const mark = JSON.stringify([call.userId, session, call.path, key, contentOf(call)]);
     const earlier = this.#saves.get(mark);

@@ -4,28 +4,28 @@ import { hourSign, until } from './said-hours.ts';
 
 export interface Calendar {
   readonly today: string;
-  /** What a text leaves out of a day is looked for among these. */
+  /** The days of the event that the message is about. They complete a day such as "周六" or "24号". */
   readonly eventDays?: readonly string[];
 }
 
 export interface ReadDay {
-  /** Nothing when it may be one of several. */
+  /** `undefined` when several days may be meant. */
   readonly day?: string | undefined;
-  /** Whether that day can be called so: "24号" is each 24th. Without it there is only one. */
+  /** Whether the wording also fits another day: "24号" fits each 24th. Left out if it means a single day. */
   readonly fits?: (day: string) => boolean;
 }
 
-/** How much a way to name days says; what says more goes before what says less. */
+/** How exact a wording is: a more exact day counts more than a vaguer one. */
 export const ranks = { date: 4, dayOfMonth: 3, short: 2, word: 1, weekday: 0 } as const;
 
-/** Whether it is a day at all, by the words around it. What may be one leaves open which day is meant. */
+/** Whether the text is a day, by the words around it. After "maybe" it stays open which day is meant. */
 type Judgement = 'yes' | 'maybe' | 'no';
 
 interface DayRule {
   readonly rank: number;
   readonly pattern: RegExp;
   readonly read: (groups: readonly (string | undefined)[], calendar: Calendar) => ReadDay;
-  /** Without it all that fits the pattern is a day. */
+  /** Without it every match of the pattern is a day. */
   readonly judge?: (before: string, after: string, match: string) => Judgement;
 }
 
@@ -40,7 +40,7 @@ function dayOf(year: string | number, month = '', day = ''): string | undefined 
   return isDay(text) ? text : undefined;
 }
 
-/** One of the event's days, else the next one; some weeks back still count as past. */
+/** Finds the year of a date: that of the event, else the next one. A day up to 60 days ago counts as past. */
 function nearestDay(month: string, day: string, { today, eventDays = [] }: Calendar): string | undefined {
   const year = Number(today.slice(0, 4));
   const days = [year - 1, year, year + 1].flatMap((one) => dayOf(one, month, day) ?? []);
@@ -48,7 +48,7 @@ function nearestDay(month: string, day: string, { today, eventDays = [] }: Calen
   return days.find((one) => eventDays.includes(one)) ?? days.find((one) => one >= earliest);
 }
 
-/** The only one that fits: among the event's days, or among those that come. */
+/** The day that fits: the only one of the event's days, or without an event the next one. */
 function comingDay(fits: (day: string) => boolean, { today, eventDays = [] }: Calendar): string | undefined {
   const days =
     eventDays.length > 0 ? eventDays : Array.from({ length: 62 }, (_, after) => addDays(today, after));
@@ -56,7 +56,7 @@ function comingDay(fits: (day: string) => boolean, { today, eventDays = [] }: Ca
   return eventDays.length > 1 && found.length > 1 ? undefined : found[0];
 }
 
-/** In an event a day outside of it was said on another day than today. */
+/** Drops a day outside the event: the message was probably written on another day than today. */
 const within = ({ eventDays = [] }: Calendar, day: string | undefined): string | undefined =>
   eventDays.length === 0 || (day && eventDays.includes(day)) ? day : undefined;
 
@@ -66,7 +66,7 @@ const isForShoot = new RegExp(
   `^${partOfDay}?(?:$|${orAnother}|\\S{0,6}?(?:拍|约|空|档|可以|行|方便|见|有时间|场|展|去|(?<![下起出])来|吗))`,
   'u',
 );
-/** What is asked or planned stands right behind the day. */
+/** Words right after a day that show that it is asked about or planned. */
 const isPlanned = new RegExp(
   `^${partOfDay}?${anyOf(
     // "周六呢", "周六也行", "周六怎么样"
@@ -84,7 +84,7 @@ const isPlanned = new RegExp(
 );
 const judgeWord = (before: string, after: string): Judgement =>
   hasLabel.test(before) || isForShoot.test(after) || isPlanned.test(after) ? 'yes' : 'maybe';
-/** People also say today when they have just seen a picture. */
+/** Needed for "今天", which may also just tell when somebody has seen a picture. */
 const isForShootToday = new RegExp(`^(?:${hourSign}|[、/~或和及跟到至-]|能?可?以?拍)`);
 const hasLabel = /(?:时间|日期|档期|拍摄?|约)\S?\s*$/;
 
@@ -110,7 +110,7 @@ const pointed = new RegExp(
 );
 const isBesideDay = /(?:[日号天]|(?:周|星期|礼拜)[一二三四五六]|day ?\d|\d[./-]\d{1,2}) *$/i;
 
-/** Writes hours with a colon where they can be no day that is meant. */
+/** Writes "10.20" as "10:20" where it can't be a day. */
 export function withColons(text: string, calendar: Calendar): string {
   const { today, eventDays = [] } = calendar;
   return text.replace(pointed, (match, hour, minutes, last = '', more = '', at: number) => {
@@ -122,7 +122,7 @@ export function withColons(text: string, calendar: Calendar): string {
     if (mayBeMeant || isOfSomething.test(before) || isMeasure.test(after) || goesOnAsDay.test(after)) {
       return match;
     }
-    // "1.30" in the order of a convention may be either.
+    // With an event, "1.30" may be a day or a time: it stays as it is.
     const isHour =
       day === undefined || isBesideDay.test(before) || (eventDays.length > 0 && Number(hour) > 6);
     return isHour ? `${hour}:${minutes}${last}${more && `:${more}`}` : match;
@@ -134,10 +134,10 @@ const isAsking = /(?<!请)[问看聊说解询认]$/;
 
 const inWeek = '一二三四五六日';
 
-/** From the rule that asks for the most to the one that asks for the least. */
+/** The strictest rule goes first: each takes out what it has read. */
 export const dayRules: readonly DayRule[] = [
   {
-    // A day of the moon's calendar is left to whoever has one; beside another day it says the same.
+    // A date of the lunar calendar is not converted. Beside another day it is taken for the same one.
     rank: ranks.word,
     pattern:
       /(?:[农阴]历的?\s*[\d一二三四五六七八九十正冬腊]{1,2}|[正冬腊])月\s*[初廿]?[\d一二三四五六七八九十]{0,3}[日号]?/g,

@@ -4,13 +4,13 @@ export interface Hours {
   readonly end?: number;
 }
 
-/** Stands in the place of an hour that has been read. */
+/** Replaces each character of a time that was read, so that positions in the text stay. */
 export const hourSign = '\uE000';
 
 /** What joins the two ends of a range. */
 export const until = '[-–—~〜到至]';
 
-/** The hours between which each part of a day lies. The depth of a night may belong to either day. */
+/** The hours of each part of the day. "半夜" and "深夜" have none: the night may belong to either day. */
 const partsOfDay: Readonly<Record<string, readonly [from: number, to: number]>> = {
   凌晨: [0, 7],
   清晨: [4, 10],
@@ -52,7 +52,7 @@ class SaidHour {
     this.hasUnit = Boolean(minutes ?? unit ?? half);
   }
 
-  /** All times that it can be, up to the next night. */
+  /** All times that can be meant, in minutes, up to the following night. */
   get #choices(): number[] {
     const hour = Number(this.#hour);
     if (hour > 24 || this.#minutes > 59) return [];
@@ -60,7 +60,7 @@ class SaidHour {
     return choices.map((one) => one * 60 + this.#minutes);
   }
 
-  /** Nothing when it may be in the morning or in the afternoon. */
+  /** `undefined` when it may be in the morning or in the afternoon. */
   get start(): number | undefined {
     const hour = Number(this.#hour);
     const [from, to] = this.#part ? partsOfDay[this.#part]! : [hour, hour + 1];
@@ -68,7 +68,7 @@ class SaidHour {
     return isEither ? undefined : this.#choices.find((one) => one >= from * 60 && one < to * 60);
   }
 
-  /** The end of what begins at that time: "下午2点到4点" stays in the afternoon. */
+  /** This time as the end of a range that begins at `start`: in "下午2点到4点" it is in the afternoon too. */
   endAfter(begin: SaidHour, start: number): number | undefined {
     const follows = !this.#part && (begin.#part !== undefined || this.#isSpoken);
     const end = follows ? this.#choices.find((one) => one > start) : this.start;
@@ -77,17 +77,17 @@ class SaidHour {
   }
 }
 
-/** "8点前", "5点下班" and "飞机9点到" are no beginnings. */
+/** In "8点前", "5点下班" and "飞机9点到" nothing begins at that time. */
 const isLimitAfter = /^\s*[之以]?[前后]/;
 const isEndAfter = /^\s*(?:结束|下[班课]|放学|关门|闭[馆园]|的?(?:课|飞机|航班|火车|高铁))/;
 const isArrivalBefore = /(?:飞机|航班|火车|高铁)\S{0,10}$/;
 
 export interface SaidHours extends Hours {
-  /** Where it stands in the text. */
+  /** The position in the text. */
   readonly at: number;
 }
 
-/** Finds the hours in a text at which something begins. */
+/** Finds the times in a text at which something begins. */
 export function takeHours(text: string): { readonly found: readonly SaidHours[]; readonly rest: string } {
   const found: SaidHours[] = [];
   const rest = text.replace(hours, (match: string, ...more) => {
@@ -108,7 +108,7 @@ export function takeHours(text: string): { readonly found: readonly SaidHours[];
   return { found, rest };
 }
 
-/** When several begin, it stays open which one counts. */
+/** The time, if all found ones begin at the same; otherwise it stays open. */
 export function onlyHours(found: readonly SaidHours[]): Hours {
   const [first] = found;
   return first && found.every(({ start }) => start === first.start) ? first : {};

@@ -5,8 +5,8 @@ import { type Calendar, withColons } from './said-days.ts';
 import { type Hours, hourSign, onlyHours, takeHours, until } from './said-hours.ts';
 import { withSimplifiedWords } from './traditional.ts';
 
-// Days and hours as people write them. What may mean several things is left open: an empty field is filled in
-// by hand, a wrong day is noticed when nobody comes.
+// Reads days and times as people write them. Where several may be meant, none is taken: an empty field is
+// filled in by hand, but a wrong day is noticed only when nobody comes.
 
 export const digits = '一二三四五六七八九';
 const spoken = `(?:[二三]?十[${digits}]?|[两${digits}])`;
@@ -17,11 +17,11 @@ export function numberOf(word: string): string {
   return String((tens === undefined ? 0 : valueIn(tens) || 1) * 10 + valueIn(ones));
 }
 
-/** The wide comma always parts; the narrow one may also stand within an amount. */
+/** Makes all characters narrow but the comma: a wide one separates, a narrow one may be in an amount. */
 export const narrow = (text: string): string =>
   withSimplifiedWords(text.replace(/[^，]+/g, (part) => part.normalize('NFKC')));
 
-/** Writes in one way what people write in several. */
+/** Rewrites different spellings in one way, for the rules that follow. */
 const plain = (text: string): string =>
   narrow(text)
     .replace(/([今明])([早晚])上?/g, '$1天$2上')
@@ -64,7 +64,7 @@ export const counted = new RegExp(
   'gi',
 );
 
-/** "往后推一周", "想提前两天拍": it is another day than the one that is named, or another hour. */
+/** "往后推一周", "想提前两天拍": the day or time that the message names is not the one that is wanted. */
 const isMoved = (unit: string) =>
   new RegExp(
     `(?:推迟?|延[后迟期]?|[往向][前后]|[前后]移|[晚早])\\s*${count}\\s*个?(?:${unit})|提前\\s*${count}\\s*个?(?:${unit})\\S{0,2}[拍约]`,
@@ -73,19 +73,19 @@ const isOnOtherDay = isMoved('天|日|周|星期|礼拜|月');
 const isAtOtherHour = isMoved('小时|钟头|分钟|刻钟');
 
 export interface SaidTimes {
-  /** The only day that can be meant. */
+  /** `undefined` where several days may be meant. */
   readonly day?: string;
   /** Days were named, but it stays open which one is meant. */
   readonly isDayOpen: boolean;
   readonly start?: string;
   readonly end?: string;
-  /** The text without what was said of days and hours. */
+  /** The text without its days and times. */
   readonly rest: string;
 }
 
 const signs = new RegExp(`[${hourSign}${daySign}]+`, 'g');
 
-/** When something is to happen, by what a message says of it. */
+/** Reads the day and the time of a shoot from a message. */
 export function readTimes(text: string, calendar: Calendar): SaidTimes {
   const whole = withColons(plain(text), calendar);
   const uncounted = whole.replace(counted, (match) => '\n'.repeat(match.length));
@@ -97,7 +97,7 @@ export function readTimes(text: string, calendar: Calendar): SaidTimes {
   const isOpen = days.isOpen || isOnOtherDay.test(whole);
   const day = isOpen ? undefined : days.day;
   const { eventDays = [] } = calendar;
-  // Midnight, and what comes after it in an evening, belong to the next day.
+  // A time of an evening from midnight on belongs to the next day.
   const later = Math.floor((start ?? 0) / 1440);
   const evening = day ?? (later > 0 && !isOpen && eventDays.length === 1 ? eventDays[0] : undefined);
   const clockAt = (minutes: number | undefined) =>
@@ -111,24 +111,24 @@ export function readTimes(text: string, calendar: Calendar): SaidTimes {
   };
 }
 
-/** In a field for a day "20270307" and "2027。3。7" can be nothing else. */
+/** In a field for a day, texts such as "20270307" and "2027。3。7" can only be days. */
 function takeTypedDay(text: string, today: string) {
   const typed = text.trim().replaceAll('。', '.').normalize('NFKC');
   const date = typed.replace(/^(20\d\d)(?:(\d\d)(\d\d)|[ ,、—](\d{1,2})[ ,、—](\d{1,2}))$/, '$1-$2$4-$3$5');
   return takeDays(`日期:${plain(date)}`, { today });
 }
 
-/** A day as somebody has typed it into a field for one. */
+/** Reads what was typed into a field for a day. */
 export const readDay = (text: string, today: string): string | undefined => takeTypedDay(text, today).day;
 
-/** What stands there beside the day: "取消" in "1月30日（取消）". */
+/** The rest of the text in such a field: "取消" in "1月30日（取消）". */
 export const besideDay = (text: string, today: string): string =>
   takeTypedDay(text, today)
     .rest.replace('日期:', '')
     .replace(new RegExp(`[${daySign}()\\[\\]【】\\s]+`, 'g'), ' ')
     .replace(/^[\s\p{P}]+|[\s\p{P}]+$/gu, '');
 
-/** An hour as somebody has typed it into a field for one, in minutes; midnight may end the day. */
+/** Reads what was typed into a field for a time, in minutes of the day; 24:00 gives 1440. */
 export function readHour(text: string): number | undefined {
   const typed = text.trim().normalize('NFKC');
   const hour = typed

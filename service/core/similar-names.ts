@@ -1,7 +1,7 @@
-/** What people read as the same word: without case, spaces and signs between the characters. */
+/** The name in lower case, without spaces and punctuation, which make no difference to readers. */
 const bare = (name: string): string => name.toLowerCase().replace(/[\s\p{P}\p{S}]/gu, '');
 
-/** Whether two names may mean the same: one holds the other, or they differ in one of several characters. */
+/** Whether two names may mean the same: one contains the other, or only one of several characters differs. */
 export function areSimilar(one: string, other: string): boolean {
   const [a, b] = [one, other].map(bare) as [string, string];
   const [short, long] = a.length < b.length ? [a, b] : [b, a];

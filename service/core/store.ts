@@ -18,28 +18,28 @@ import { Refusal, type StoredFile } from './area.ts';
 import { flushFile, flushFolder } from './flush.ts';
 import { jsonBytes } from './json-bytes.ts';
 
-/** Taken at the start: a stopped clock would stop the saving too. */
+/** The real timer, taken at the start: tests with fake timers would stop the saving too. */
 const { setTimeout: startTimer } = globalThis;
 
-/** What a writing has not brought to its end. */
+/** The ending of a data file that is still being written. */
 const unfinished = '.new';
 
-/** The names that stored files get, wherever they stand. */
+/** Finds the names of stored files in any text. */
 const fileNames = /[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}\.[a-z\d]+/g;
 
-/** Nothing of what was asked for has been kept, and it may be asked for again. */
+/** The reply when saving has failed: nothing of the request was kept, and it can be sent again. */
 export const notSaved = () =>
   new Refusal(503, 'not_saved', '服务暂时无法保存，可能是磁盘已满。这次没有保存，请稍后再试。');
 
 export const isDiskFull = (error: unknown): boolean =>
   error instanceof Error && 'code' in error && (error.code === 'ENOSPC' || error.code === 'EDQUOT');
 
-/** Removes what no data name. What can't go now goes at a later start: no save fails for it. */
+/** Deletes a file that is no longer needed. If that fails, a later start tries again. */
 function discard(path: string): void {
   try {
     rmSync(path, { force: true });
   } catch {
-    // Another program may hold it, or the disk takes nothing more.
+    // Another program may have it open, or the disk may be full.
   }
 }
 
@@ -47,28 +47,28 @@ function discard(path: string): void {
  * The service's data: one JSON file that survives restarts, and the uploaded files beside it.
  * A section is a live object: change it in place, the file follows after the request.
  *
- * A store that could not write is lost: it holds what nobody has been promised, and whoever waits for it hears so.
- * A new one goes on from what was written last.
+ * After a failed write the store is lost: it has changes in memory that are not on the disk. Their requests
+ * fail, and a new store takes over with the data that were written last.
  */
 export class Store {
-  /** Where files lie until their request has been answered. */
+  /** The folder for uploaded files until their request is answered. */
   readonly incoming: string;
   readonly #folder: string;
   readonly #file: string;
   readonly #files: string;
   readonly #log: (line: string) => void;
   readonly #sections: Record<string, object>;
-  /** What stands in the file. */
+  /** The present content of the data file. */
   #saved: Buffer = Buffer.alloc(0);
-  /** What stood there before: the next writing takes its place in memory. */
+  /** The content before that. The next write reuses its memory. */
   #outdated: Buffer | undefined;
   #state: 'open' | 'closed' | 'lost' = 'open';
-  /** The writing that has yet to begin, for all who have changed something since the last one began. */
+  /** The next write, which has not begun yet. All changes since the last one began share it. */
   #next: Promise<void> | undefined;
   #isAwaited = false;
-  /** Ends when the next writing may begin. */
+  /** Resolves when the next write may begin. */
   #rest: Promise<unknown> = Promise.resolve();
-  /** Files that the written data don't name yet, and those that they may still name. */
+  /** Stored files that the data on the disk don't name yet, and deleted files that they may still name. */
   #fresh: string[] = [];
   #removed = new Set<string>();
 
@@ -82,7 +82,7 @@ export class Store {
     this.#sections = this.#load();
   }
 
-  /** For the first store of a run: fails where nothing can be written, and clears away what a former run has left. */
+  /** For the first store of a run: fails if the folder is read-only, deletes leftovers of earlier runs. */
   prepareFolder(): void {
     for (const folder of [this.#folder, this.#files]) accessSync(folder, modes.W_OK);
     rmSync(this.incoming, { recursive: true, force: true });
@@ -92,11 +92,12 @@ export class Store {
     );
     const isUnfinished = (name: string) => name.startsWith(dataFile) && name.endsWith(unfinished);
     for (const name of others.filter(isUnfinished)) rmSync(join(this.#folder, name), { force: true });
-    // Data that were set aside, by the service or by hand, still name their files. So may those that are not there.
+    // Copies of the data file, made by the service or by hand, still name stored files: with one, or without
+    // any data, none is deleted.
     if (this.#saved.length > 0 && others.every(isUnfinished)) this.#dropUnnamed();
   }
 
-  /** A killed run leaves files whose data it never wrote, and files that it had yet to remove. */
+  /** Deletes stored files that the data don't name: a killed run leaves some. */
   #dropUnnamed(): void {
     const stored = readdirSync(this.#files).join('\n').match(fileNames);
     if (!stored) return;
@@ -111,7 +112,7 @@ export class Store {
       const data: unknown = JSON.parse(this.#saved.toString());
       if (typeof data === 'object' && data !== null && !Array.isArray(data)) return { ...data };
     } catch {
-      // told below
+      // logged below
     }
     const kept = `${this.#file}.damaged-${Date.now()}`;
     renameSync(this.#file, kept);
@@ -135,16 +136,16 @@ export class Store {
   }
 
   /**
-   * Ends once all that has changed so far is on the disk; fails when it is lost. The old file stays until the new one is
-   * whole. Turning all data into text takes a while in which nobody is answered: many changes share one writing,
-   * and at least half of the time is left to requests.
+   * Resolves once all changes so far are on the disk; fails when the store is lost. The old file stays until
+   * the new one is complete. While the data are turned into text no request is answered. So many changes
+   * share one write, and a pause as long as that follows.
    */
   save(): Promise<void> {
     this.#isAwaited = true;
     return this.#begin();
   }
 
-  /** For what has come about without a request: what can't be written now stays for later. */
+  /** For changes that no request waits for. If writing fails, the next write includes them. */
   saveSoon(): void {
     this.#begin().catch(() => {});
   }
@@ -159,7 +160,7 @@ export class Store {
     if (this.#state !== 'open') throw notSaved();
     const began = performance.now();
     const writing = this.#writeChanges();
-    // The text is made by now. While the disk takes it, others are answered.
+    // By now the text is made. While it goes to the disk, requests are answered again.
     const textMs = performance.now() - began;
     const pause = () => new Promise((resolve) => startTimer(resolve, textMs));
     this.#rest = writing.then(pause, () => {});
@@ -174,12 +175,13 @@ export class Store {
     const file = `${this.#file}${unfinished}`;
     try {
       const bytes = this.#bytes();
-      // In this order a power cut at any moment leaves data whose files are all there.
+      // Files first: after a power cut at any moment, all files that the data name are there.
       await this.#flushFiles(fresh);
       if (!bytes.equals(this.#saved)) {
         await writeFile(file, bytes, { flush: true });
         await rename(file, this.#file);
-        // From here on the data stand in the file: whoever was told otherwise would enter them twice.
+        // The data are in place now, so a failure here is no failed save: the user would enter everything
+        // twice.
         await flushFolder(this.#folder).catch(() => {});
       }
       this.#outdated = this.#saved;
@@ -220,19 +222,19 @@ export class Store {
     this.#drop(this.#fresh);
   }
 
-  /** Saves for the last time: the next one to open the folder finds what stands there now. */
+  /** Saves for the last time. After that another store may open the folder. */
   async close(): Promise<void> {
-    // One that is lost has said so, and a closed one has nothing more to save.
+    // Fails for a lost store, which was logged, and for a closed one, which has nothing to save.
     await this.save().catch(() => {});
     this.#state = 'closed';
   }
 
-  /** Takes over a file that came with a request and gives its new name; the ending tells its type. */
+  /** Keeps an uploaded file and gives its new name, with this ending. */
   keepFile({ path }: StoredFile, ending: string): string {
     return this.#keep(ending.replace(/[^a-z0-9]/g, '') || 'bin', (kept) => renameSync(path, kept));
   }
 
-  /** Keeps what the service has made itself. */
+  /** The same for a file that the service has made itself. */
   keepBytes(bytes: Uint8Array, ending: string): string {
     return this.#keep(ending, (kept) => writeFileSync(kept, bytes));
   }
@@ -257,7 +259,7 @@ export class Store {
     return found && { path, size: found.size };
   }
 
-  /** It goes once nothing that is written names it any more. */
+  /** Deletes a stored file, once the data on the disk no longer name it. */
   removeFile(name: string): void {
     if (this.findFile(name)) this.#removed.add(name);
   }

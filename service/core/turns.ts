@@ -1,4 +1,4 @@
-/** Runs what it is given in the order in which it comes, so many at a time. */
+/** Gives a function that runs its calls in order, at most `most` at a time. */
 export function takeTurns(most: number) {
   const waiting: (() => void)[] = [];
   let running = 0;

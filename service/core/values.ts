@@ -1,6 +1,6 @@
 import { countCharacters } from '../../src/ui/inputs/characters.ts';
 
-// What a request carries, read without trust: a wrong type reads as nothing.
+// Readers for values of a request, which may have any type. A wrong type gives an empty value.
 
 /** A text as it was typed; a number as its text. */
 export const textOf = (value: unknown): string =>
@@ -11,9 +11,9 @@ export const trimmed = (value: unknown): string => textOf(value).trim();
 export const textsOf = (value: unknown): string[] =>
   Array.isArray(value) ? value.map(trimmed).filter((text) => text !== '') : [];
 
-/** How many code units people may see as one character; an emoji of several people has 15. */
+/** The most code units in what people see as one character; an emoji of several people has 15. */
 const mostUnits = 20;
 
-/** Whether people see more characters in it. What is far too long isn't counted. */
+/** Whether the text has more characters than `most`, as people count them. */
 export const isLonger = (text: string, most: number): boolean =>
   text.length > most * mostUnits || countCharacters(text) > most;

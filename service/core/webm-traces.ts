@@ -6,19 +6,19 @@ const trackNumber = 0xd7;
 const trackType = 0x83;
 const cluster = 0x1f43b675;
 const block = 0xa3;
-/** Holds a block and what is said of it. */
+/** Contains a block and data about it. */
 const blockGroup = 0xa0;
 const blockInGroup = 0xa1;
 const checksum = 0xbf;
-/** What players skip. */
+/** An element that players skip. */
 const filler = 0xec;
 
-/** They are read one by one with what they hold. */
+/** Elements whose children are read too. */
 const holders = new Set([segment, trackList, cluster]);
-/** Pictures and sound. */
+/** The types of tracks with pictures and with sound. */
 const shownTypes = [1, 2];
 
-/** One of WebM's numbers, whose first byte tells how many there are. */
+/** A number of variable length: its first byte tells how many bytes it has. */
 function readNumber(film: Buffer, at: number): { length: number; value: number; isUnknown: boolean } {
   const length = Math.clz32(film[at] ?? 0) - 23;
   if (length > 8 || at + length > film.length) return { length: 0, value: 0, isUnknown: true };
@@ -49,18 +49,18 @@ function* elementsIn(film: Buffer, from = 0, to = film.length): Generator<Elemen
     const start = at + idLength + size.length;
     const end = Math.min(start + size.value, to);
     yield { id, at, start, end };
-    // A recording that was never closed tells no lengths: what it holds is read one by one.
+    // In an unfinished recording elements have no length: their children are read one by one.
     at = holders.has(id) || size.isUnknown ? start : end;
   }
 }
 
-/** Puts filler in its place: all others keep theirs. */
+/** Replaces an element by filler of the same length, so that all offsets stay right. */
 function blank(film: Buffer, { at, end }: Element): void {
   const length = end - at;
   if (length < 2) return;
   film.fill(0, at, end);
   film[at] = filler;
-  // Its length takes one byte or eight.
+  // The length of the filler is written in one byte or in eight.
   if (length <= 128) film[at + 1] = 0x80 | (length - 2);
   else film.writeBigUInt64BE((1n << 56n) | BigInt(length - 9), at + 1);
 }
@@ -73,7 +73,7 @@ function wholeIn(film: Buffer, element: Element | undefined): number {
   return element && length > 0 && length <= 6 ? film.readUIntBE(element.start, length) : 0;
 }
 
-/** Blanks what is said of the film, and tracks with neither pictures nor sound. */
+/** Blanks the tags, and tracks with neither pictures nor sound, which may hold the location. */
 export function blankWebmTraces(film: Buffer): void {
   const gone = new Set<number>();
   for (const element of elementsIn(film)) {
@@ -88,7 +88,7 @@ export function blankWebmTraces(film: Buffer): void {
     const data = element.id === blockGroup ? childOf(film, element, blockInGroup) : element;
     const isBlock = element.id === block || element.id === blockGroup;
     const isOfGone = isBlock && data !== undefined && gone.has(readNumber(film, data.start).value);
-    // What stood beside them is summed up no longer.
+    // Checksums are blanked too: they no longer match the changed data around them.
     if (isOfGone || element.id === checksum) blank(film, element);
   }
 }

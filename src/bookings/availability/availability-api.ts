@@ -9,7 +9,7 @@ import {
   textOrEmpty,
 } from '../../values/json.ts';
 
-/** What is said of a day; state 0 takes it back. */
+/** What the user publishes about a day; state 0 deletes it. */
 export interface DayMark {
   readonly state: number;
   readonly city: string;
@@ -18,7 +18,7 @@ export interface DayMark {
 
 const readMarkedDay = ({ state, city, slot_note, manual }: JsonObject) => ({
   mark: { state: jsonIntOrNull(state) ?? 1, city: textOrEmpty(city), slot_note: textOrEmpty(slot_note) },
-  /** The service has filled it in by the day's orders. */
+  /** The service has set the mark by itself, by the number of the day's orders. */
   isAutomatic: !isJsonTruthy(manual),
 });
 export type MarkedDay = Readonly<ReturnType<typeof readMarkedDay>>;
@@ -31,17 +31,17 @@ export function readAvailability(reply: JsonObject) {
   const counts = Object.entries(asJsonMap(reply.counts));
   return {
     notice: textOrEmpty(reply.notice),
-    /** Nobody sees the card on which the days stand. */
+    /** The user's card, which shows the days, is paused: nobody sees it. */
     isCardPaused: asJsonMap(reply.card).visibility === 'paused',
     /** The days that can be marked. */
     range: { start: textOrEmpty(range.start), end: textOrEmpty(range.end) },
     days: new Map(asJsonMapList(reply.days).map((one) => [textOrEmpty(one.day), readMarkedDay(one)])),
     /** How many orders a day has. */
     counts: new Map(counts.map(([day, count]) => [day, jsonIntOrNull(count) ?? 0])),
-    /** To choose from. */
+    /** Cities to choose from for a mark. */
     cities: asStringList(reply.cities),
     isAutoFillOn: settings.auto === true,
-    /** With how many orders a day is full. */
+    /** From how many orders on a day is marked as full. */
     fullAt: textOrEmpty(settings.full_at),
     limits: {
       fullAt: jsonIntOrNull(limits.full_at_max) ?? 50,
@@ -52,7 +52,7 @@ export function readAvailability(reply: JsonObject) {
 }
 export type Availability = Readonly<ReturnType<typeof readAvailability>>;
 
-/** What is changed of how the days fill by themselves. */
+/** A change of the settings for automatic marks. */
 export interface AutoFillChange {
   readonly auto?: boolean;
   readonly full_at?: number;
@@ -71,7 +71,7 @@ export class AvailabilityApi {
     return readAvailability(await this.client.requestJson('GET', '/api/availability', options));
   }
 
-  /** Nothing for a day of which nothing is said. */
+  /** `undefined` for a day without a mark. */
   async fetchDayMark(day: string, today: string): Promise<DayMark | undefined> {
     return (await this.fetchAvailability(today)).days.get(day)?.mark;
   }

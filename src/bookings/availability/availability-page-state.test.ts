@@ -121,7 +121,7 @@ test('one day keeps what the other phone has said of it since; several take what
   expect(sent()[0]).toMatchObject({ days: [day(8)], state: 3, city: '杭州', slot_note: '下午' });
   expect(said).toEqual(['已设为“已满”']);
 
-  // The form is still filled with the day before: what it says is meant for this one too.
+  // The form still has the values of the day before, and they are meant for this day too.
   page.tapDay(day(9));
   await selection.applyToSelection();
   expect(sent()[1]).toMatchObject({ days: [day(9)], state: 2, slot_note: '下午' });

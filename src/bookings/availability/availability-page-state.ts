@@ -11,12 +11,12 @@ import {
 } from './availability-api.ts';
 import { DaySelection } from './day-selection.ts';
 
-/** How far the window reaches when the service does not say. */
+/** For how many days after today marks can be set, when the service does not say. */
 const usualWindow = 179;
 
 const nothingKnown = readAvailability({});
 
-/** The days that the user publishes, with what fills and shares them. */
+/** The days that the user publishes, the settings for automatic marks, and sharing. */
 export class AvailabilityPageState extends LedgerPageState<Availability> {
   readonly selection: DaySelection;
   /** Written by its input. */
@@ -27,7 +27,7 @@ export class AvailabilityPageState extends LedgerPageState<Availability> {
   readonly shareMonths: ReadonlySignal<number> = this.#shareMonths;
   #loadedFullAt = '';
 
-  /** What the service says, as far as it has said anything yet. */
+  /** The service's reply, or defaults until there is one. */
   readonly known = computed(() => this.reply.value ?? nothingKnown);
   /** The days that can be marked. */
   readonly range = computed(() => {
@@ -47,7 +47,7 @@ export class AvailabilityPageState extends LedgerPageState<Availability> {
     return this.#api.fetchAvailability(this.today, signal);
   }
 
-  /** What is being typed outlives a load. */
+  /** A number that is being typed stays when the page loads again. */
   protected override accept({ days, fullAt }: Availability): void {
     if (this.fullAt.value === this.#loadedFullAt) this.fullAt.value = fullAt;
     this.#loadedFullAt = fullAt;
@@ -64,7 +64,7 @@ export class AvailabilityPageState extends LedgerPageState<Availability> {
     return this.#saveSettings({ auto: isOn });
   }
 
-  /** Gives the words for a number that cannot be taken. */
+  /** Gives the error message for a number that is out of range. */
   saveFullAt(): string | undefined {
     const typed = parseCount(this.fullAt.value) ?? 0;
     const most = this.known.value.limits.fullAt;
@@ -87,12 +87,12 @@ export class AvailabilityPageState extends LedgerPageState<Availability> {
     this.#shareMonths.value = months;
   }
 
-  /** What the picture of the open days is drawn from. */
+  /** The parameters for the picture of the open days. */
   get shareParams(): Readonly<Record<string, string>> {
     return { months: String(this.#shareMonths.value), today: this.today };
   }
 
-  /** The open days in words; empty when there are none, or the service didn't say. */
+  /** The open days as a text; empty when there are none, or the request failed. */
   async fetchShareText(): Promise<string> {
     let text = '';
     await this.act(async () => {

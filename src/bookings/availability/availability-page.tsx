@@ -54,7 +54,7 @@ interface PartProps {
   readonly state: AvailabilityPageState;
 }
 
-/** Back drops the picked days before it leaves the page. Inside the frame, so that the drawer is asked first. */
+/** Back unpicks the days before it leaves the page. Inside the frame, so that an open drawer closes first. */
 function BackFromSelection({ state }: PartProps) {
   useBack(() => state.selection.answerBack());
   return null;

@@ -12,7 +12,7 @@ import { dayStates } from './day-states.ts';
 
 const nothingSaid: DayMark = { state: 0, city: '', slot_note: '' };
 
-/** The days that are picked, and what is to be said of them. */
+/** The picked days, and the form for their mark. */
 export class DaySelection extends ScreenState {
   /** Both texts are written by their inputs. */
   readonly city = signal('');
@@ -26,7 +26,7 @@ export class DaySelection extends ScreenState {
   readonly #picked = new Map<string, ReadonlySignal<boolean>>();
   /** The first day of a stretch, after a long press. */
   #anchor: string | undefined;
-  /** The day that was picked alone, and what was said of it then. */
+  /** The day that was picked alone, with the mark that it had then. */
   #shown: { readonly day: string; readonly mark: DayMark } | undefined;
   /** What the form held before the user changed it. */
   #filled: DayMark = this.#typed;
@@ -45,7 +45,7 @@ export class DaySelection extends ScreenState {
     return this.#days.value.size > 0 && hasChanges(this.#typed, this.#filled);
   }
 
-  /** Of one day alone: a tap redraws its cell, not the half year. */
+  /** A signal for each day, so that a tap redraws one cell instead of all months. */
   isPicked(day: string): ReadonlySignal<boolean> {
     const known = this.#picked.get(day) ?? computed(() => this.#days.value.has(day));
     this.#picked.set(day, known);
@@ -57,7 +57,7 @@ export class DaySelection extends ScreenState {
     this.#days.value = new Set(this.#days.value).add(day);
   }
 
-  /** `mark` is what is said of the day now: picked alone, it fills the form. */
+  /** `mark` is the day's present mark: a day that is picked alone fills the form with it. */
   tapDay(day: string, range: Availability['range'], mark: DayMark | undefined): void {
     const anchor = this.#anchor;
     this.#anchor = undefined;
@@ -81,13 +81,13 @@ export class DaySelection extends ScreenState {
     });
   }
 
-  /** What was changed for another day goes only if the user says so. */
+  /** Asks first whether changes that were made for another day may be replaced. */
   async #fillAnew(mark: DayMark): Promise<void> {
     if (!this.isUnsaved || (await mayReplaceInput(this))) this.#filled = this.#typed;
     this.#fill(mark);
   }
 
-  /** What was changed in the form stays: it is not saved yet. */
+  /** Leaves alone the fields that the user has changed and not saved. */
   #fill(mark: DayMark): void {
     this.#write(mergeChanges(this.#typed, this.#filled, mark));
     this.#filled = mark;
@@ -101,7 +101,7 @@ export class DaySelection extends ScreenState {
     });
   }
 
-  /** Another phone may have said something else of the day that is picked alone: it stands around what was typed. */
+  /** Shows what another phone has changed in the mark of the single picked day. What was typed stays. */
   follow(marked: ReadonlyMap<string, MarkedDay>): void {
     const shown = this.#shown;
     const mark = shown && marked.get(shown.day)?.mark;
@@ -110,14 +110,14 @@ export class DaySelection extends ScreenState {
     this.#shown = { day: shown.day, mark };
   }
 
-  /** What the form says stays for the next days that have nothing of their own. */
+  /** The form keeps its values, for the next days that have no mark. */
   clearSelection(): void {
     this.#anchor = undefined;
     this.#days.value = new Set();
     this.#filled = this.#typed;
   }
 
-  /** Back drops the picked days, and asks first where something was to be said of them. False when there are none. */
+  /** Back unpicks the days, and asks first if the form has unsaved changes. False when no day is picked. */
   answerBack(): boolean {
     if (this.#days.peek().size === 0 || this.busy.peek()) return false;
     if (!this.isUnsaved) this.clearSelection();
@@ -125,7 +125,7 @@ export class DaySelection extends ScreenState {
     return true;
   }
 
-  /** What was given up must not be said of the next day. */
+  /** Resets the form: the changes that were given up must not go into the next day. */
   #giveUp(): void {
     this.#write(this.#filled);
     this.clearSelection();
@@ -152,11 +152,11 @@ export class DaySelection extends ScreenState {
     if (!isDone) return;
     this.#filled = held;
     showSnackMessage(state === 0 ? '已清除' : `已设为“${dayStates.get(state)?.label}”`);
-    // Days picked meanwhile wait for their own mark.
+    // Days that were picked during the save stay picked.
     this.#days.value = new Set([...this.#days.value].filter((day) => !days.includes(day)));
   }
 
-  /** Several days become what the form says. A single one keeps what another phone has said of it since. */
+  /** Several days all get the mark of the form. A single one keeps what another phone has changed since. */
   #save(days: readonly string[], typed: DayMark): Promise<number> {
     const [day = '', ...others] = days;
     const shown = this.#shown;

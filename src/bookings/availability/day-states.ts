@@ -3,7 +3,7 @@ interface DayState {
   readonly colour: string;
 }
 
-/** The service's numbers for a day, in the order in which they are offered. */
+/** What a day can be marked as, in the order in which it is offered. The service reads these too. */
 export const dayStates: ReadonlyMap<number, DayState> = new Map([
   [1, { label: '可约', colour: '#15803d' }],
   [2, { label: '少量', colour: '#b45309' }],

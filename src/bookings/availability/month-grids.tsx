@@ -7,7 +7,7 @@ import type { AvailabilityPageState } from './availability-page-state.ts';
 import { colourOfState, dayStates } from './day-states.ts';
 import css from './month-grids.module.css';
 
-/** The window month by month; days are picked with taps, a stretch with a long press and a tap. */
+/** The days that can be marked, month by month. A tap picks one, a long press and a tap all days between. */
 export function MonthGrids({ state }: { state: AvailabilityPageState }) {
   const grids = useRef<HTMLDivElement>(null);
   useEffect(
@@ -31,7 +31,7 @@ export function MonthGrids({ state }: { state: AvailabilityPageState }) {
   );
 }
 
-/** The bar that opens below must not cover the day. */
+/** Picking a day opens the form at the bottom of the page, which must not cover that day. */
 const keepInSight = (day: Element) =>
   requestAnimationFrame(() => day.scrollIntoView({ block: 'nearest', behavior: 'smooth' }));
 

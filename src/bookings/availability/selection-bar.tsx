@@ -5,10 +5,10 @@ import type { AvailabilityPageState } from './availability-page-state.ts';
 import { dayStates } from './day-states.ts';
 import css from './selection-bar.module.css';
 
-/** The last one takes the marks back. */
+/** The last one deletes the marks. */
 const choices = [...dayStates, [0, { label: '清除', colour: '#24212a' }] as const];
 
-/** What is to be said of the picked days. */
+/** The form for the mark of the picked days. */
 export function SelectionBar({ state }: { state: AvailabilityPageState }) {
   const { selection } = state;
   const chosen = selection.state.value;

@@ -12,7 +12,7 @@ import { eventRows, isTimedItem } from './time-blocks.ts';
 
 type ShownDay = readonly [string, CalendarDayEntries];
 
-/** What has no hour: events as bars over their days, below them the rest. */
+/** Entries without a time: events as bars over their days, the others below them. */
 export function AllDayRow({ days }: { days: readonly ShownDay[] }) {
   const rows = eventRows(days);
   return (

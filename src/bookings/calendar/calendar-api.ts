@@ -36,7 +36,7 @@ export class CalendarApi {
     return readCalendarSettings(await this.#client.requestJson('GET', settingsPath, { signal }));
   }
 
-  /** Gives the settings as they are then; `known` are those of before, for what the answer leaves out. */
+  /** Gives the settings after the change; what the reply leaves out is taken from `known`. */
   async saveCalendarSettings(choice: ReminderChoice, known = usualSettings): Promise<CalendarSettings> {
     const body = { deliver_days_before: choice.deliverDaysBefore, shoot_reminder: choice.shootReminder };
     const reply = await this.#client.requestJson('PUT', settingsPath, { body });
@@ -46,7 +46,8 @@ export class CalendarApi {
   /** Reads, renews or ends the address that a phone's own calendar subscribes to. */
   async calendarFeedRequest(method: 'GET' | 'POST' | 'DELETE', signal?: AbortSignal): Promise<FeedSettings> {
     const reply = await this.#client.requestJson(method, feedPath, { signal });
-    // Who has none may be told nothing; after a change that doesn't tell what there is now.
+    // Without an address GET may leave out `feed`. After a change a reply without it says nothing: `recordOf`
+    // throws.
     return readFeedSettings(method === 'GET' ? asJsonMap(reply.feed) : recordOf(reply, 'feed'));
   }
 }

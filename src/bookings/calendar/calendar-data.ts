@@ -16,7 +16,7 @@ import {
 import type { CalendarReply } from './calendar-reply.ts';
 import type { DayRange } from './calendar-views.ts';
 
-/** What was asked for, and what the service said about it. */
+/** A range of days with its entries. */
 interface LoadedCalendar {
   readonly range: DayRange;
   readonly reply: CalendarReply;
@@ -24,20 +24,20 @@ interface LoadedCalendar {
 
 type FailureAnswer = (error: unknown) => Promise<void>;
 
-/** The list loads and grows by this many days; no request asks for more. */
+/** The list begins with this many days, and grows by as many. No request asks for more. */
 const windowDays = 62;
 const mostKnown = 12;
 
 export const listWindow = (start: string): DayRange => ({ start, end: addDays(start, windowDays - 1) });
 
-/** The entries in sight. Only the newest load counts, whichever view asked for it. */
+/** The entries that the calendar shows. Only the newest load counts, whichever view has started it. */
 export class CalendarData extends ScreenState {
   readonly #api: CalendarApi;
   readonly #recover: ErrorRecovery;
   readonly #loaded = signal<LoadedCalendar | undefined>(undefined);
   readonly loaded: ReadonlySignal<LoadedCalendar | undefined> = this.#loaded;
   #wanted: DayRange | undefined;
-  /** Seen before: turning back shows them at once, while they load again. */
+  /** Ranges that were loaded before: they show at once when the user turns back, and load again meanwhile. */
   readonly #known = new Map<string, LoadedCalendar>();
   readonly #days = computed(() => {
     const loaded = this.#loaded.value;
@@ -55,7 +55,7 @@ export class CalendarData extends ScreenState {
     return this.#days.value?.get(day) ?? nothingOnDay;
   }
 
-  /** Loads these days; what is known of them stands there meanwhile. */
+  /** Loads these days. Until then it shows them as they were loaded last. */
   show(range: DayRange): Promise<void> {
     this.#wanted = range;
     const shown = this.#loaded.value;
@@ -63,7 +63,7 @@ export class CalendarData extends ScreenState {
     return this.#refresh();
   }
 
-  /** Fetches days that the user may turn to next, so that they stand there at once. */
+  /** Preloads days that the user may turn to next. */
   async prepare(range: DayRange): Promise<void> {
     if (this.#known.has(keyOf(range))) return;
     try {
@@ -72,7 +72,7 @@ export class CalendarData extends ScreenState {
       const isAwaited = this.#wanted && keyOf(this.#wanted) === keyOf(range) && !this.#loaded.value;
       if (isAwaited) this.#loaded.value = loaded;
     } catch {
-      // Turning there asks again, and says what is wrong.
+      // Ignored: when the user turns there, `show` loads again and tells a failure.
     }
   }
 
@@ -89,7 +89,7 @@ export class CalendarData extends ScreenState {
     return this.#loaded.peek() && !this.hasJustBegun('calendar', leftAt) ? this.#follow() : undefined;
   }
 
-  /** After a change elsewhere. The calendar may stand behind another page: it tries again rather than complain. */
+  /** Loads again after a change elsewhere. A failure is retried without a message. */
   #follow(): Promise<void> {
     return this.#refresh(async (error) => {
       const isQuiet = this.#loaded.value && error instanceof ApiError && !error.isSessionEnded;
@@ -98,7 +98,7 @@ export class CalendarData extends ScreenState {
     });
   }
 
-  /** Loads again what is in sight, where it stands. */
+  /** Loads the shown days again, in requests of at most `windowDays`. */
   async #refresh(onFailure?: FailureAnswer): Promise<void> {
     const range = this.#wanted;
     if (!range) return;
@@ -113,14 +113,14 @@ export class CalendarData extends ScreenState {
     await this.#load(range, request, onFailure);
   }
 
-  /** More days before the first, or after the last. */
+  /** Adds days to the list, before its first or after its last. */
   async extend(direction: 'past' | 'future'): Promise<void> {
     const shown = this.#loaded.value;
     if (!shown) return;
     const { start, end } = shown.range;
     const added = listWindow(direction === 'past' ? addDays(start, -windowDays) : addDays(end, 1));
     const range = direction === 'past' ? { start: added.start, end } : { start, end: added.end };
-    // Should a change come in meanwhile, all of it loads anew.
+    // A change of the ledger during the request loads the whole new range.
     this.#wanted = range;
     await this.#load(
       range,
@@ -153,7 +153,7 @@ export class CalendarData extends ScreenState {
     }
   }
 
-  /** In place of the entries; over them when there are some. */
+  /** Shows the error in place of the entries; where there are some, as a passing message. */
   async #tell(error: unknown): Promise<void> {
     const isExpected = error instanceof ApiError;
     const message = isExpected ? error.message : generalFailure;

@@ -15,7 +15,7 @@ import { type DayRange, eachDay } from './calendar-views.ts';
 
 const entryKinds = ['bookings', 'dues', 'schedule', 'events', 'todos', 'plans'] as const;
 
-/** What stands on one day. */
+/** All entries of one day. */
 export interface CalendarDayEntries extends EntryLists {
   readonly holiday: Holiday | undefined;
 }
@@ -52,7 +52,7 @@ const spans: ForEachKind<readonly [string, string]> = {
   plans: onOneDay,
 };
 
-/** Sorts a reply by day, once. What lasts several days stands on each of them within the range. */
+/** Sorts a reply by day. An entry of several days is on each of them within the range. */
 export function entriesByDay(reply: CalendarReply, range: DayRange): ReadonlyMap<string, CalendarDayEntries> {
   const days = new Map<string, OpenDay>();
   const clamp = (day: string) => clampDay(day, range.start, range.end);
@@ -79,7 +79,7 @@ export function entriesByDay(reply: CalendarReply, range: DayRange): ReadonlyMap
   return days;
 }
 
-/** The day with only the layers that are switched on. A plan belongs to the shoots. */
+/** The day with only the layers that are switched on. Plans belong to the layer "bookings". */
 export function withLayers(day: CalendarDayEntries, layers: CalendarLayers): CalendarDayEntries {
   const only = <Entry>(isOn: boolean, list: readonly Entry[]) => (isOn ? list : []);
   return {
@@ -107,7 +107,7 @@ const identities: ForEachKind<number | string> = {
   plans: idOf,
 };
 
-/** Joins two stretches of the calendar; of an entry in both, the newer one stands in the older's place. */
+/** Joins two replies. An entry that is in both is taken from `added`, in its old place. */
 export function mergeCalendarReplies(old: CalendarReply, added: CalendarReply): CalendarReply {
   const join = <Kind extends EntryKind>(kind: Kind, ...replies: readonly EntryLists[]) => {
     const entries = replies.flatMap((reply): readonly EntryOf<Kind>[] => reply[kind]);
@@ -124,7 +124,7 @@ export function mergeCalendarReplies(old: CalendarReply, added: CalendarReply): 
   };
 }
 
-/** The minute of the day, whatever follows it; nothing for an entry without a clock time. */
+/** The minute of the day for "09:30", also with more text after it; `undefined` without a clock time. */
 export const clockMinutes = (time: string): number | undefined => parseClockMinutes(time.slice(0, 5));
 
 export function bookingColour(booking: ListedOrder): string {

@@ -4,7 +4,7 @@ import type { CalendarApi } from './calendar-api.ts';
 import type { FeedSettings } from './calendar-settings.ts';
 import { KeptSettings } from './kept-settings.ts';
 
-/** The address that a phone's own calendar subscribes to. Whoever knows it reads the user's days. */
+/** The address at which phones subscribe to the user's calendar. Whoever knows it can read the days. */
 export class CalendarFeed extends KeptSettings<FeedSettings> {
   readonly #api: CalendarApi;
 
@@ -21,7 +21,7 @@ export class CalendarFeed extends KeptSettings<FeedSettings> {
     return this.#api.calendarFeedRequest('GET');
   }
 
-  /** Makes the address, or a new one in its place. */
+  /** Creates the address, or replaces it by a new one. */
   async renew(): Promise<void> {
     const confirmText = this.isEnabled
       ? '重置后旧链接立即失效，已经订阅的手机日历需要重新订阅。继续？'
@@ -39,7 +39,8 @@ export class CalendarFeed extends KeptSettings<FeedSettings> {
       if (!(await showConfirmDialog(question))) return;
     }
     await this.#tell(async () => {
-      // One that another phone has made is in use: only who sees it may replace or end it.
+      // Another phone may have created an address since: it is shown first, so that it is not replaced or
+      // ended unseen.
       if (!(await this.#isShownYet())) return '这是正在使用的链接';
       const before = this.settings.value;
       await this.change(
@@ -51,7 +52,7 @@ export class CalendarFeed extends KeptSettings<FeedSettings> {
     });
   }
 
-  /** The address as it stands, to be handed on; empty when there is none, or nobody can be asked. */
+  /** The present address, for copying; empty when there is none, or the service is out of reach. */
   async present(): Promise<string> {
     const isKnown = await this.#tell(async () => {
       await this.#isShownYet();
@@ -60,7 +61,7 @@ export class CalendarFeed extends KeptSettings<FeedSettings> {
     return isKnown && this.isEnabled ? this.settings.peek()!.url : '';
   }
 
-  /** Looks whether the address in use is the one that is shown, and shows it. */
+  /** Loads and shows the present address. True if it was shown already, or there is none. */
   async #isShownYet(): Promise<boolean> {
     const shown = this.settings.peek();
     const now = await this.fetch();
@@ -68,7 +69,7 @@ export class CalendarFeed extends KeptSettings<FeedSettings> {
     return !now.enabled || (shown?.enabled === true && now.url === shown.url);
   }
 
-  /** Says what `action` gives, or why it failed. */
+  /** Shows the text that `action` gives, or why it failed, as a message. */
   async #tell(action: () => Promise<string>): Promise<boolean> {
     let doneText = '';
     try {

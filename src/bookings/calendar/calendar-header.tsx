@@ -8,7 +8,7 @@ interface HeaderProps {
   readonly state: BookingCalendarState;
 }
 
-/** The period in sight. A tap opens the mini month. */
+/** Names the shown period. A tap opens the mini month. */
 export function HeaderLabel({ state }: HeaderProps) {
   const isOpen = state.monthPanelOpen.value;
   const text = state.headerLabelText.value;
@@ -33,7 +33,7 @@ export function HeaderLabel({ state }: HeaderProps) {
   );
 }
 
-/** Today's date on a leaf of a calendar. */
+/** The button back to today, drawn as a calendar leaf with today's date. */
 export function TodayButton({ state }: HeaderProps) {
   const day = Number(state.time.today.value.slice(8));
   return (

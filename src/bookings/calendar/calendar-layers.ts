@@ -26,7 +26,7 @@ export const cancelledColour = '#9a96a3';
 
 export type CalendarLayers = Readonly<Record<CalendarLayer, boolean>>;
 
-/** What the phone kept: only a stored false hides a layer. */
+/** Reads the choice that the phone has stored: only `false` hides a layer. */
 export function readLayers(stored: string | undefined): CalendarLayers {
   const map = asJsonMap(parse(stored));
   return Object.fromEntries(

@@ -17,7 +17,7 @@ interface CalendarListProps {
   readonly scroller: Box;
 }
 
-/** The running agenda: every day that holds something, and today. */
+/** The view "日程": every day with entries, and today. */
 export function CalendarList({ state, range, scroller }: CalendarListProps) {
   const list = useRef<HTMLDivElement>(null);
   useKeptPlace(list, scroller, range.start);
@@ -56,12 +56,12 @@ interface ListedDay {
   readonly day: string;
   readonly entries: CalendarDayEntries;
   readonly isNewMonth: boolean;
-  /** How many entries it holds, and how many stand above it. */
+  /** How many entries the day has, and how many are above it in the list. */
   readonly count: number;
   readonly above: number;
 }
 
-/** As many as a tall phone shows. */
+/** How many entries a tall phone shows. */
 const firstScreen = 16;
 
 function listedDays(state: BookingCalendarState, range: DayRange, today: string): readonly ListedDay[] {
@@ -78,7 +78,7 @@ function listedDays(state: BookingCalendarState, range: DayRange, today: string)
   return days;
 }
 
-/** What lasts several days is listed once: on its first, or on the first that is loaded. */
+/** Lists an entry of several days only once: on its first day, or on the first one that is loaded. */
 function beginningOn(entries: CalendarDayEntries, day: string, firstDay: string): CalendarDayEntries {
   const begins = (start: string) => start === day || (day === firstDay && start < day);
   return {
@@ -126,7 +126,7 @@ interface ListPlace {
   readonly top: number;
 }
 
-/** Days that come in above push the list down: the scroller follows, so that the eye stays where it was. */
+/** Keeps the scroll position when earlier days are added above. */
 function useKeptPlace(list: Box, scroller: Box, start: string): void {
   const before = useRef<ListPlace>(undefined);
   useLayoutEffect(() => {

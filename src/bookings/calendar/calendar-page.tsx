@@ -67,7 +67,7 @@ interface Size {
   readonly height: number;
 }
 
-/** Measures the room that the grids fit themselves to. */
+/** Measures the space for the grids, which fit their size to it. */
 function CalendarBody({ state }: { state: BookingCalendarState }) {
   const frame = useRef<HTMLDivElement>(null);
   const [size, setSize] = useState<Size>();
@@ -89,7 +89,7 @@ function CalendarBody({ state }: { state: BookingCalendarState }) {
   );
 }
 
-/** One view in its scrolling page. Each arrival begins at its top. */
+/** One view in its scrolling page. Its key makes it start at the top when the user goes somewhere else. */
 function CalendarScroller({ state, size }: { state: BookingCalendarState; size: Size }) {
   const scroller = useRef<HTMLDivElement>(null);
   return (
@@ -142,7 +142,7 @@ function CalendarView({ state, size, scroller }: CalendarViewProps) {
   );
 }
 
-/** A tap on another day draws the list alone. */
+/** Reads the selected day itself, so that a tap on another day redraws only the list. */
 function SelectedDayList({ state }: { state: BookingCalendarState }) {
   return <DayList state={state} day={state.selectedDay.value} />;
 }

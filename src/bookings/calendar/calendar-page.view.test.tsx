@@ -49,7 +49,7 @@ test('the hours scroll under the finger, a swipe sideways turns the day', async 
   await expect.element(label()).toHaveTextContent('5月2日 周六');
   await dragFinger([120, 500], [300, 510]);
   await expect.element(label()).toHaveTextContent('5月1日 周五');
-  // A finger that rests first has changed its mind.
+  // A finger that rests before it lifts does not turn the page.
   await dragFinger([300, 500], [120, 510], 200);
   await expect.element(label()).toHaveTextContent('5月1日 周五');
   expect(opened).toEqual([]);
@@ -79,7 +79,7 @@ test('in the month a tap shows the day, a long press plans a shoot and shows not
     todos: [{ todo_id: 1, title: '买胶带', date: '2026-05-12' }],
   }));
   const cell = page.getByTestId('cal-day-2026-05-12');
-  // Who calls an entry by what stands there, or hears the day, finds the same.
+  // The name for screen readers and voice control contains the visible texts.
   await expect.element(cell).toHaveAccessibleName(/^5月 ?12 ?日，1 项 ?买胶带$/);
   await userEvent.click(cell);
   await expect.element(page.getByTestId('cal-item-todo-1')).toBeInViewport();
@@ -120,7 +120,7 @@ test('a tap on a day brings its list into sight, clear of the button over it', a
       .getBoundingClientRect();
   const top = scroller.getBoundingClientRect().top;
   await userEvent.click(page.getByTestId('cal-day-2026-04-27'));
-  // A long one begins at the top.
+  // A list longer than the screen is scrolled to its top.
   await expect.poll(() => Math.round(list().top - top)).toBe(0);
   scroller.scrollTop = 0;
   await userEvent.click(page.getByTestId('cal-day-2026-04-28'));
@@ -159,7 +159,7 @@ test('earlier days come in above without moving what is in sight', async () => {
   await userEvent.click(page.getByTestId('cal-list-past'));
   await expect.element(page.getByTestId('cal-list-day-2026-04-30')).toBeInTheDocument();
   expect(Math.abs(top() - before)).toBeLessThan(2);
-  // Everything is drawn in the end, and nothing moves with it.
+  // Days out of sight are drawn later, which must not move the list either.
   await expect.element(page.getByTestId('cal-item-todo-20260228')).toBeInTheDocument();
   expect(Math.abs(top() - before)).toBeLessThan(2);
 });

@@ -9,7 +9,7 @@ import { KeptSettings } from './kept-settings.ts';
 /** When the service reminds of deliveries and shoots. Each change is saved at once. */
 export class CalendarReminders extends KeptSettings<CalendarSettings> {
   readonly #api: CalendarApi;
-  /** Newer than the settings, and not confirmed yet. */
+  /** Choices of the user that the service has not confirmed yet. They go over the settings. */
   readonly #chosen = signal<Partial<ReminderChoice>>({});
   #isSaving = false;
 

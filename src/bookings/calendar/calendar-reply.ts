@@ -11,7 +11,7 @@ import { type LedgerEvent, readLedgerEvent } from '../common/ledger-event.ts';
 import { type ListedOrder, readListedOrder } from '../common/listed-order.ts';
 import { type ListedTodo, readListedTodo } from '../common/listed-todo.ts';
 
-/** The orders that are to be delivered by a day, those of an event together. */
+/** The orders whose pictures are due on a day; those of an event are one entry. */
 const readDue = (json: JsonObject) => ({
   date: textOrEmpty(json.date),
   group: textOrEmpty(json.group),
@@ -23,7 +23,7 @@ const readDue = (json: JsonObject) => ({
 });
 export type DeliveryDue = ReturnType<typeof readDue>;
 
-/** Something that the user's card says of a day. */
+/** An appearance that the user has announced on their card. */
 const readAppearance = (json: JsonObject) => ({
   id: textOrEmpty(json.id),
   date: textOrEmpty(json.date),
@@ -50,11 +50,11 @@ const readPlan = (json: JsonObject) => ({
 });
 export type PlannedShoot = ReturnType<typeof readPlan>;
 
-/** A day that is not off is worked to make up for one. */
+/** Either a day off, or a working weekend day that makes up for one. */
 const readHoliday = (json: JsonObject) => ({ isOff: json.kind === 'off', name: textOrEmpty(json.name) });
 export type Holiday = ReturnType<typeof readHoliday>;
 
-/** What the calendar holds, by kind. */
+/** The entries of the calendar, by their key in the reply. */
 interface EntryKinds {
   readonly bookings: ListedOrder;
   readonly dues: DeliveryDue;
@@ -66,10 +66,9 @@ interface EntryKinds {
 
 export type EntryKind = keyof EntryKinds;
 export type EntryOf<Kind extends EntryKind> = EntryKinds[Kind];
-/** Each list in the order of the reply. */
 export type EntryLists = { readonly [Kind in EntryKind]: readonly EntryOf<Kind>[] };
 
-/** A stretch of the calendar. */
+/** The entries and holidays of some days. */
 export interface CalendarReply extends EntryLists {
   readonly holidays: ReadonlyMap<string, Holiday>;
 }

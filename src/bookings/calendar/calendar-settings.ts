@@ -6,10 +6,10 @@ export interface ReminderChoice {
   readonly shootReminder: boolean;
 }
 
-/** What the service keeps of the calendar for all phones of the user. */
+/** The calendar settings, which the service keeps for all phones of the user. */
 export interface CalendarSettings extends ReminderChoice {
   readonly view: CalendarView | undefined;
-  /** The fewest and the most days that can be chosen. */
+  /** The range for `deliverDaysBefore`. */
   readonly leastDays: number;
   readonly mostDays: number;
   readonly shootHour: number;

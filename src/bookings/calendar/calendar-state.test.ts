@@ -11,7 +11,7 @@ const said = vi.hoisted(() => [] as string[]);
 vi.mock('../../ui/layers/messages.tsx', () => ({
   showSnackMessage: (text: string) => text && said.push(text),
 }));
-/** What the user says to each question. */
+/** The answer of the user to each question. */
 const user = vi.hoisted(() => ({ agrees: true }));
 vi.mock('../../ui/layers/dialogs.tsx', () => ({ showConfirmDialog: async () => user.agrees }));
 
@@ -24,7 +24,7 @@ afterEach(() => {
 
 type Parts = Record<string, TestService>;
 
-/** A calendar on 1 May 2026, over a service that answers each part by its last word of the path. */
+/** A calendar on 1 May 2026. `parts` holds replies of the service, by the last part of the path. */
 async function openCalendar(parts: Parts = {}, address: { date?: string; view?: string } = {}) {
   const { app, phone } = await testApp((request) => {
     const part = parts[request.url.pathname.split('/').at(-1)!];
@@ -308,7 +308,7 @@ test('an address that another phone has made stays in use, and it is the one tha
     feed: ({ method }) => {
       if (method === 'POST') make();
       if (method === 'DELETE') Object.assign(service, { enabled: false, url: '' });
-      // The answer to a change may say only that it is made.
+      // The reply to a change may leave out the address.
       if (method !== 'GET') return { json: { ok: true } };
       return { json: { ok: true, feed: { enabled: service.enabled, url: service.url } } };
     },

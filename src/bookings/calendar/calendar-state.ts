@@ -24,16 +24,15 @@ import type { ViewPreference } from './view-preference.ts';
 const viewKey = 'mini_calendar_view_v2';
 const layersKey = 'mini_calendar_layers_v2';
 const neighboursAfterMs = 400;
-/** What has loaded waits this long for the view that the service remembers. */
+/** Once the entries are loaded, they wait this long for the view that the service has stored. */
 const patienceMs = 1000;
 
-/** Where the user is in the calendar. */
 interface CalendarPlace {
   readonly viewMode: CalendarView;
   /** The day around which the view is built. */
   readonly anchorDay: string;
   readonly selectedDay: string;
-  /** The half hour touched last in a time grid, or the empty text. */
+  /** The half hour that was last tapped in a time grid, such as "14:30"; may be empty. */
   readonly pickedTime: string;
 }
 
@@ -47,14 +46,14 @@ interface BookingCalendarOptions {
   readonly view?: string;
 }
 
-/** The booking calendar: where the user is in it, and what stands there. */
+/** The booking calendar: its view, the chosen day, and what is shown there. */
 export class BookingCalendarState extends ScreenState {
   readonly #options: BookingCalendarOptions;
   readonly #place: Signal<CalendarPlace>;
   readonly #layers = signal(readLayers(undefined));
   readonly layers: ReadonlySignal<CalendarLayers> = this.#layers;
   readonly #ready = signal(false);
-  /** Which view to show has been settled. */
+  /** False until it is known which view to begin with. */
   readonly ready: ReadonlySignal<boolean> = this.#ready;
   readonly #monthPanelOpen = signal(false);
   readonly monthPanelOpen: ReadonlySignal<boolean> = this.#monthPanelOpen;
@@ -62,10 +61,10 @@ export class BookingCalendarState extends ScreenState {
   /** The first day of the month that the mini month shows. */
   readonly panelMonth: ReadonlySignal<string> = this.#panelMonth;
   readonly #arrivals = signal(0);
-  /** Rises when the user goes somewhere else: what is shown then begins at its top. */
+  /** Counts up when the user goes to another view or day: the page then starts at its top. */
   readonly arrivals: ReadonlySignal<number> = this.#arrivals;
   readonly #turn = signal<0 | 1 | -1>(0);
-  /** The side from which the period in sight came, 0 for none. */
+  /** The direction of the last swipe, for the animation; 0 for none. */
   readonly turn: ReadonlySignal<0 | 1 | -1> = this.#turn;
 
   readonly time: WallClock;
@@ -93,16 +92,16 @@ export class BookingCalendarState extends ScreenState {
     const day = isDay(date) ? date : this.time.today.value;
     this.#place = signal({ viewMode: 'month', anchorDay: day, selectedDay: day, pickedTime: '' });
     this.#panelMonth.value = monthStart(day);
-    // A new entry would be added to the old day.
+    // After midnight the calendar moves on to the new day: new entries would still get the old one.
     this.register(this.time.leadOn(this.selectedDay, () => this.goToToday()));
   }
 
-  /** What stands on a day, without the layers that are switched off. */
+  /** The entries of a day, without the layers that are switched off. */
   entriesForDay(day: string): CalendarDayEntries {
     return withLayers(this.data.entriesOn(day), this.#layers.value);
   }
 
-  /** How the period in sight is called. */
+  /** The name of the shown period. */
   readonly headerLabelText = computed(() => {
     const day = this.anchorDay.value;
     switch (this.viewMode.value) {
@@ -120,8 +119,8 @@ export class BookingCalendarState extends ScreenState {
   });
 
   /**
-   * The first load. The period is asked for together with the settings, in the view that the phone
-   * remembers; only when the service remembers another one is it asked for again.
+   * The first load. It requests the entries together with the settings, in the view that the phone has
+   * stored. Only if the service has stored another view, the entries are requested again.
    */
   async startUp(): Promise<void> {
     const [storedView, storedLayers] = await Promise.all([this.#read(viewKey), this.#read(layersKey)]);
@@ -137,7 +136,7 @@ export class BookingCalendarState extends ScreenState {
     const loading = this.reload();
     const serverView = await Promise.race([settings, loading.then(() => pause(patienceMs))]);
     if (!this.isShown) return;
-    // What the user chose in the meantime stays.
+    // Skipped if the user has chosen a view meanwhile: then `#ready` is set.
     if (!this.#ready.value && serverView && serverView !== this.viewMode.value) {
       this.#go({ viewMode: serverView });
       return this.reload();
@@ -150,7 +149,7 @@ export class BookingCalendarState extends ScreenState {
     return this.#options.phone.secureStorage.read(key).catch(() => undefined);
   }
 
-  /** The reminders and the subscription; gives the view that the service remembers. */
+  /** Loads the reminders and the subscription; gives the view that the service has stored. */
   async #loadSettings(): Promise<CalendarView | undefined> {
     const { api } = this.#options;
     const [settings, feed] = await Promise.allSettled([
@@ -168,7 +167,7 @@ export class BookingCalendarState extends ScreenState {
     await Promise.all([this.data, this.feed, this.reminders].map((part) => part.comeBack(leftAt)));
   }
 
-  /** Loads what the view shows; the list begins again with today. */
+  /** Loads the entries for the view again; the list starts again with today. */
   async reload(): Promise<void> {
     const { viewMode, anchorDay, selectedDay } = this.#place.value;
     if (viewMode === 'list') return this.loadListWindow();
@@ -183,7 +182,7 @@ export class BookingCalendarState extends ScreenState {
     void this.#prepareNeighbours();
   }
 
-  /** A swipe should find them ready; the period itself is drawn first. */
+  /** Preloads the periods before and after, for a swipe; later, so that the shown period is drawn first. */
   async #prepareNeighbours(): Promise<void> {
     const range = this.visibleRange.value;
     await pause(neighboursAfterMs);
@@ -205,7 +204,7 @@ export class BookingCalendarState extends ScreenState {
     void this.reload();
   }
 
-  /** A tap on a day over the hours: that day alone. */
+  /** A tap on a day above the hours opens the view of that day. */
   openDay(day: string): void {
     if (this.viewMode.value === 'day') {
       this.selectDay(day);
@@ -228,7 +227,7 @@ export class BookingCalendarState extends ScreenState {
     void this.reload();
   }
 
-  /** A day of the mini month. From the list it leads to the day itself, for this once. */
+  /** Goes to a day of the mini month. From the list it opens the day view, without saving that choice. */
   goToDay(day: string): void {
     const viewMode = this.viewMode.value === 'list' ? 'day' : this.viewMode.value;
     this.#go({ viewMode, anchorDay: day, selectedDay: day });

@@ -52,7 +52,7 @@ export function shiftedDay(view: CalendarView, day: string, direction: 1 | -1): 
 
 const yearMonth = (day: string) => `${Number(day.slice(0, 4))}年${Number(day.slice(5, 7))}月`;
 
-/** "2026年5月", and how a stretch over two months or years is called. */
+/** "2026年5月", "2026年4月–5月" or "2026年12月–2027年1月". */
 export function monthRangeLabel({ start, end }: DayRange): string {
   if (start.slice(0, 7) === end.slice(0, 7)) return yearMonth(start);
   if (start.slice(0, 4) !== end.slice(0, 4)) return `${yearMonth(start)}–${yearMonth(end)}`;

@@ -10,7 +10,7 @@ import css from './day-list.module.css';
 import { EntryRows } from './entry-rows.tsx';
 import { HolidayChip } from './holiday-marks.tsx';
 
-/** What a day holds, under the month or the hours. */
+/** The entries of a day, under the month or the hours. */
 export function DayList({ state, day }: { state: BookingCalendarState; day: string }) {
   const app = useAppScope();
   const block = useRef<HTMLElement>(null);

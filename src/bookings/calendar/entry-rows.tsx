@@ -46,7 +46,7 @@ export function CalendarEntryRow(props: CalendarEntryRowProps) {
   );
 }
 
-/** Everything of a day, one below the other. */
+/** All entries of a day as rows. */
 export function EntryRows({ entries }: { entries: CalendarDayEntries }) {
   const app = useAppScope();
   return (
@@ -64,7 +64,7 @@ export function EntryRows({ entries }: { entries: CalendarDayEntries }) {
 export const openEvent = (app: AppScope, { id }: LedgerEvent) =>
   app.openRoute(`/mini-apps/bookings/events/${id}`);
 
-/** The calendar loads again by itself once the to-do is saved. */
+/** No need to wait for the sheet: the calendar loads again once the to-do is saved. */
 export const editTodoFromCalendar = (app: AppScope, todo: ListedTodo) => void openTodoEditorSheet(app, todo);
 
 function eventRow(app: AppScope, event: LedgerEvent) {

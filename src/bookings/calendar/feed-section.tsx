@@ -4,7 +4,7 @@ import { copyTextWithSnack, NoticeBanner } from '../../ui/layers/messages.tsx';
 import type { CalendarFeed } from './calendar-feed.ts';
 import css from './drawer-sections.module.css';
 
-/** Hands the days on to the phone's own calendar. */
+/** The address for subscribing to the user's days in the phone's own calendar. */
 export function FeedSection({ feed }: { feed: CalendarFeed }) {
   const { deps } = useAppScope();
   if (!feed.settings.value) return null;

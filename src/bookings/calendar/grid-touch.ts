@@ -1,22 +1,22 @@
 const slop = 8;
-/** Pixels a second at release: below this a sideways drag turns nothing. */
+/** In pixels a second, when the finger lifts: a slower sideways drag does not turn the page. */
 const turnSpeed = 300;
-/** The speed is that of the last moments: a finger that rests first turns nothing. */
+/** The speed is measured over this time: a finger that rests before it lifts does not turn the page. */
 const speedMs = 100;
 const longPressMs = 500;
-/** At the left edge a finger pulls the drawer out. */
+/** So near to the left edge a drag opens the drawer instead. */
 const drawerEdge = 20;
 
 interface GridTouch {
   /** The next period, or the one before. */
   readonly shift: (direction: 1 | -1) => void;
-  /** A finger that rests on a day (`data-day`), and how far below its upper edge. */
+  /** A long press on an element with `data-day`; `offset` is how far below its upper edge. */
   readonly longPress: (day: string, offset: number) => void;
 }
 
 /**
- * Sideways drags and long presses on a grid of days. The grid's `touch-action` leaves up and down to the
- * browser, which then ends the pointer here. Returns the undo.
+ * Sideways drags and long presses on a grid of days. The grid's `touch-action` leaves vertical scrolling to
+ * the browser, which then sends `pointercancel`. Returns the undo.
  */
 export function followGridTouch(grid: HTMLElement, { shift, longPress }: GridTouch): () => void {
   let start: { readonly x: number; readonly y: number } | undefined;
@@ -58,7 +58,7 @@ export function followGridTouch(grid: HTMLElement, { shift, longPress }: GridTou
       ...moves.filter(({ time }) => event.timeStamp - time <= speedMs),
       { x: event.clientX, time: event.timeStamp },
     ];
-    // The grid gives way a little: nothing stands beside it yet.
+    // The grid follows the finger only a quarter of the way: the next period is not drawn beside it yet.
     grid.style.translate = `${aside / 4}px`;
   };
   const release = (event: PointerEvent) => {

@@ -6,7 +6,7 @@ import { loadAgainLater } from '../common/load-again.ts';
 /** Settings that the service keeps, and that other phones of the user change too. */
 export abstract class KeptSettings<Settings> extends ScreenState {
   readonly #settings = signal<Settings | undefined>(undefined);
-  /** Nothing until the service has told them. */
+  /** `undefined` until they are loaded. */
   readonly settings: ReadonlySignal<Settings | undefined> = this.#settings;
 
   protected abstract fetch(): Promise<Settings>;
@@ -15,7 +15,7 @@ export abstract class KeptSettings<Settings> extends ScreenState {
     this.#settings.value = settings;
   }
 
-  /** The user is back. Without an answer the settings stay; what was done here meanwhile is newer than one. */
+  /** The user is back. The reply is ignored if the settings were changed here during the request. */
   async comeBack(): Promise<void> {
     const shown = this.#settings.peek();
     const now = await this.newestIfAny('settings', () => this.fetch());
@@ -23,8 +23,8 @@ export abstract class KeptSettings<Settings> extends ScreenState {
   }
 
   /**
-   * `request` makes a change, and gives the settings as they are then. When its answer is lost, the service is asked
-   * what became of it; until it has told, nothing is shown.
+   * `request` makes a change and gives the new settings. When its reply is lost, they are loaded, and
+   * `isMade` tells whether the change was made. Until then they are unknown, and not shown.
    */
   protected async change(
     request: () => Promise<Settings>,

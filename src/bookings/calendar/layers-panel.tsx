@@ -8,7 +8,7 @@ import { FeedSection } from './feed-section.tsx';
 import css from './layers-panel.module.css';
 import { ReminderSection } from './reminder-section.tsx';
 
-/** In the drawer: what the calendar shows, its reminders, and its subscription. */
+/** In the drawer: the layers of the calendar, its reminders, and its subscription. */
 export function LayersPanel({ state }: { state: BookingCalendarState }) {
   const panel = useRef<HTMLDivElement>(null);
   const isDrawn = useLateContent(panel);

@@ -9,7 +9,7 @@ import { type BookingCalendarState, monthDayLabel } from './calendar-state.ts';
 import { eachDay, monthRangeLabel, monthWeeks } from './calendar-views.ts';
 import css from './mini-month.module.css';
 
-/** A small month to go to any day from. */
+/** A small month for going to any day. */
 export function MiniMonth({ state }: { state: BookingCalendarState }) {
   const month = state.panelMonth.value;
   const today = state.time.today.value;

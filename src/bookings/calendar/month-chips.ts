@@ -10,7 +10,7 @@ export interface MonthChip {
   readonly testId?: string;
 }
 
-/** What a cell of the month says about its day. An event speaks for its orders. */
+/** The entries of a day in a cell of the month. An event's orders are counted in its chip. */
 export function monthChipsForDay(entries: CalendarDayEntries): readonly MonthChip[] {
   const eventIds = new Set(entries.events.map(({ id }) => id));
   const bookings = entries.bookings.filter((booking) => !isCancelled(booking));

@@ -13,9 +13,9 @@ import { revealDayList } from './reveal-day-list.ts';
 
 interface MonthGridProps {
   readonly state: BookingCalendarState;
-  /** Its first day is the grid's key too: another month comes in anew. */
+  /** The shown weeks. Their first day is the grid's key, so that another month slides in as a new grid. */
   readonly weeks: DayRange;
-  /** The room that the page has for it. */
+  /** The size of the space for the grid. */
   readonly height: number;
   readonly width: number;
   readonly scroller: RefObject<HTMLDivElement | null>;
@@ -35,7 +35,7 @@ export function MonthGrid({ state, weeks, height, width, scroller }: MonthGridPr
       }),
     [state, app],
   );
-  // By the next frame the list shows the tapped day.
+  // In the next frame, when the list shows the tapped day.
   const reveal = () =>
     requestAnimationFrame(() => {
       const list = grid.current?.nextElementSibling;
@@ -68,7 +68,7 @@ export function MonthGrid({ state, weeks, height, width, scroller }: MonthGridPr
 
 interface MonthCellProps {
   readonly state: BookingCalendarState;
-  /** The cell's key too: a cell keeps its day. */
+  /** A cell always has the same day: the day is its key. */
   readonly day: string;
   readonly lanes: number;
   readonly onPick: () => void;

@@ -1,6 +1,7 @@
 /**
- * The month fills the screen, with the tapped day's list below it: scrolls that list into sight, with the space after
- * it that keeps "新建" off its last row. Of a long one the beginning counts.
+ * Scrolls to the list of the tapped day, which is below the month and often out of sight. The space after the
+ * list comes into view too, so that the button "新建" does not cover the last row. A long list is scrolled to
+ * its top.
  */
 export function revealDayList(list: Element, scroller: Element): void {
   const view = scroller.getBoundingClientRect();

@@ -47,7 +47,7 @@ function contentOf({ kind, entry }: TimeBlock): BlockContent {
 
 const compactBelow = 34;
 
-/** An entry at its hours. Short ones have room for one line. */
+/** An entry as a block in the hours. A short block has its texts on one line. */
 export function TimeBlockView({ block, columns }: { block: TimeBlock; columns: number }) {
   const app = useAppScope();
   const { testId, colour, title, time, isCancelled: isOff, open } = contentOf(block);

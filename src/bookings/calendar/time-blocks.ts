@@ -17,7 +17,7 @@ type TimedEntry =
 export type TimeBlock = TimedEntry & {
   readonly start: number;
   readonly end: number;
-  /** Which of the day's columns it takes; nothing: it lies across all of them. */
+  /** Which of the day's columns the block takes; `undefined` for all of them. */
   readonly column?: number;
 };
 
@@ -29,7 +29,7 @@ export interface DayBlocks {
 /** A block of the user's own schedule, which has no end, is drawn this long. */
 const scheduleMinutes = 60;
 
-/** Only on its first day an item of several days has an hour. */
+/** An item of several days has its time only on the first one. */
 export const isTimedItem = (item: Appearance, day: string): boolean =>
   item.date === day && clockMinutes(item.time) !== undefined;
 
@@ -64,13 +64,13 @@ export function layOutDay(entries: CalendarDayEntries, day: string): DayBlocks {
   return { blocks: [...own.filter((item) => !clashes(item)), ...placed], columns: Math.max(1, ends.length) };
 }
 
-/** The half hour at a height of a day's column. */
+/** The half hour at this offset from the top of a day's column, in pixels. */
 export function slotTimeForOffset(offset: number): string {
   const minutes = Math.floor(offset / minutePx / slotMinutes) * slotMinutes;
   return formatClockMinutes(Math.min(Math.max(minutes, 0), dayMinutes - slotMinutes));
 }
 
-/** How far the hours are scrolled when a period comes in: to now, else to its first entry. */
+/** The first scroll position of the hours: shortly before now, else before the first entry. */
 export function initialGridOffset(
   days: readonly (readonly [string, CalendarDayEntries])[],
   today: string,
@@ -86,12 +86,12 @@ export function initialGridOffset(
   return Math.max(0, Math.floor(from / 60) * 60 * minutePx - 8);
 }
 
-/** The events over the shown days, each in one row, so that it reads as one bar. */
+/** Gives each event the same row on all its days, so that its parts form one bar. */
 export function eventRows(
   days: readonly (readonly [string, CalendarDayEntries])[],
 ): ReadonlyMap<LedgerEvent, number> {
   const rows = new Map<LedgerEvent, number>();
-  /** The last of the shown days on which each row is taken. */
+  /** For each row, the index of the last day on which it is taken. */
   const taken: number[] = [];
   days.forEach(([, { events }], place) => {
     for (const event of events) {

@@ -16,11 +16,11 @@ import css from './time-grid.module.css';
 interface TimeGridProps {
   readonly state: BookingCalendarState;
   readonly days: readonly string[];
-  /** The room that the page has. */
+  /** The height of the space for the grid. */
   readonly height: number;
 }
 
-/** Days side by side over their hours. The hours scroll by themselves within the page. */
+/** Days side by side, with their hours below. The hours scroll within the page. */
 export function TimeGrid({ state, days, height }: TimeGridProps) {
   const app = useAppScope();
   const grid = useRef<HTMLDivElement>(null);
@@ -35,7 +35,7 @@ export function TimeGrid({ state, days, height }: TimeGridProps) {
       }),
     [app, state],
   );
-  // Once: another period is another grid.
+  // Only once: each period has a grid of its own.
   useLayoutEffect(() => {
     const { today, minute } = state.time;
     scroller.current!.scrollTop = initialGridOffset(entries, today.value, minute.value);
@@ -138,7 +138,7 @@ function DayColumn({ state, day, entries }: DayProps & { entries: CalendarDayEnt
   );
 }
 
-/** Takes the taps beside the blocks, and shows under the finger which half hour it would be. */
+/** The free space of a day. A tap plans a shoot there; while the finger is down, its half hour is marked. */
 function FreeHours({ state, day }: DayProps) {
   const app = useAppScope();
   const [pressed, setPressed] = useState<number>();
@@ -174,7 +174,7 @@ function PickedSlot({ state, day }: DayProps) {
   );
 }
 
-/** Alone drawn again each minute. */
+/** A component of its own, so that only this line is redrawn each minute. */
 function NowLine({ state, day }: DayProps) {
   if (day !== state.time.today.value) return null;
   return (

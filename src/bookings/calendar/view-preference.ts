@@ -3,17 +3,17 @@ import { SessionMemory } from '../../state/session-memory.ts';
 import type { CalendarApi } from './calendar-api.ts';
 import type { CalendarView } from './calendar-views.ts';
 
-/** Tells the service which view the user chose. It outlives the page, for a choice may not have arrived. */
+/** Saves the chosen view on the service. It outlives the page, as saving may take longer. */
 export class ViewPreference {
   #unsaved: CalendarView | undefined;
   #saving: Promise<void> = Promise.resolve();
 
-  /** The choice that the service has not confirmed: it is newer than the service's. */
+  /** A choice that is not saved yet: it counts more than the one that the service has stored. */
   get unsaved(): CalendarView | undefined {
     return this.#unsaved;
   }
 
-  /** One request at a time, and of several choices in a row only the last. */
+  /** Sends one request at a time, and of several choices in a row only the last. */
   save(api: CalendarApi, view: CalendarView): Promise<void> {
     this.#unsaved = view;
     this.#saving = this.#saving.then(async () => {
@@ -22,7 +22,7 @@ export class ViewPreference {
         await api.saveCalendarView(view);
         if (this.#unsaved === view) this.#unsaved = undefined;
       } catch {
-        // The phone has kept the choice, and it stays unsaved.
+        // The choice stays `unsaved`; the phone has stored it too.
       }
     });
     return this.#saving;

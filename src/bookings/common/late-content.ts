@@ -5,7 +5,7 @@ import { onIdle } from '../../platform/idle-time.ts';
 import { watchDrawing } from '../../ui/pages/near-screen.ts';
 import { afterFrame } from '../../ui/pages/use-drawing-steps.ts';
 
-/** Someone who taps several times in a row must not wait for what nobody sees. */
+/** Hidden blocks are drawn this long after the last change, so that they don't hold up further taps. */
 const quietMs = 500;
 const waiting = new Set<() => void>();
 let quiet: ReturnType<typeof setTimeout> | undefined;
@@ -30,9 +30,9 @@ function drawNextWhenIdle(): void {
 
 /**
  * A signal's value as a block of a long page shows it: at once in the block that was tapped, after the next
- * frame in those near, else in an idle moment. So a tap waits only for its own answer. The block has
- * `content-visibility: auto`, which tells when it comes near. Nothing before the first drawing, unless the
- * block begins near.
+ * frame in blocks near the screen, else in an idle moment. So a tap never waits for blocks out of sight. The
+ * block has `content-visibility: auto`, which tells when it comes near. `undefined` before the first drawing,
+ * unless the block begins near the screen.
  */
 export function useLateValue<T>(
   block: RefObject<HTMLElement | null>,
@@ -71,6 +71,6 @@ export function useLateValue<T>(
 
 const always = signal(true);
 
-/** Whether such a block is drawn yet. Once drawn it stays. */
+/** Whether the content of such a block is to be drawn yet. Once drawn it stays. */
 export const useLateContent = (block: RefObject<HTMLElement | null>, beginsNear = false): boolean =>
   useLateValue(block, always, beginsNear) === true;

@@ -1,5 +1,5 @@
-// The numbers that stand in the ledger, with their names, in the order in which they are offered. The app and the
-// service both read them here.
+// The ledger's codes with their names, in the order in which they are offered. The app and the service both
+// read them here.
 
 /** Values for named codes. A code without a value is a type error. */
 export const byCode = <Name extends string, Value>(

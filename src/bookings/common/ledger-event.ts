@@ -17,7 +17,7 @@ export function readLedgerEvent(json: JsonObject) {
     /** "upcoming", "ongoing" or "ended". */
     phase: textOrEmpty(json.phase),
     isArchived: (json.archived_at ?? null) !== null,
-    /** How far its orders are. */
+    /** Counts of its orders and of their photos. */
     figures: {
       count: jsonIntOrNull(stats.count) ?? 0,
       photos: jsonIntOrNull(stats.photos) ?? 0,

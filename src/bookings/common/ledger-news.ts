@@ -4,11 +4,11 @@ const news = new News();
 
 /**
  * Tells every shown screen of the ledger that the service has taken a change of orders, events, money,
- * to-dos or days, so that each loads again and all agree. Whoever loads again anyway names itself and
- * is left out.
+ * to-dos or days, so that each loads again and all agree. A screen that loads again anyway passes itself as
+ * `by`, and is not told.
  */
 export const tellLedgerChanged = (by?: object): void => news.tell(undefined, by);
 
-/** Answers each change until the returned undo is called. `owner` is what its own changes name. */
+/** Calls the listener at each change, except those told by `owner`, until the returned undo is called. */
 export const onLedgerChanged = (listener: () => void, owner?: object): (() => void) =>
   news.listen(listener, owner);

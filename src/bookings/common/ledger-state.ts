@@ -3,7 +3,7 @@ import type { ApiClient } from '../../net/api-client.ts';
 import type { Session } from '../../net/session.ts';
 import { textOrEmpty } from '../../values/json.ts';
 
-/** What stands near the top of the ledger's pages: the service's words once they were heard. */
+/** The notice at the top of the ledger's pages: this text until the service has sent its own. */
 export const ledgerNotice = signal('排单表只供你自己记录，Tavlo 不参与约拍和收付款。');
 
 interface LedgerState {

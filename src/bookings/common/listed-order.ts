@@ -10,7 +10,7 @@ export function readListedOrder(json: JsonObject) {
     id: jsonIntOrNull(json.booking_id) ?? 0,
     eventId,
     eventTitle: textOrEmpty(json.event_title),
-    /** Else it is a shoot of its own, which has a plan. */
+    /** Otherwise the order is a single shoot, which has a plan at `planPath`. */
     isOfEvent: kind ? kind === 'convention' : eventId !== undefined,
     planPath: textOrEmpty(json.url),
     status: jsonIntOrNull(json.status) ?? orderStatus.booked,

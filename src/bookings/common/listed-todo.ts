@@ -18,7 +18,7 @@ export function dueAt(day: string, time: string): string | null {
   return time ? `${day}T${time}` : day;
 }
 
-// Cut as text: a moment would move with the time zone.
+// Cut as text: a `Date` would shift with the time zone.
 export const dueDay = ({ dueAt }: Pick<ListedTodo, 'dueAt'>): string => dueAt?.slice(0, 10) ?? '';
 export const dueTime = ({ dueAt }: Pick<ListedTodo, 'dueAt'>): string => dueAt?.slice(11, 16) ?? '';
 

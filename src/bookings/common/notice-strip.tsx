@@ -12,7 +12,7 @@ export function BookingsNoticeStrip() {
   const { api, deps } = useAppScope();
   useEffect(() => {
     fetchLedgerState(api, dayKeyYmd(deps.clock.now())).catch((error: unknown) => {
-      // The words that stand there will do.
+      // Without a reply the notice keeps its built-in text.
       if (!(error instanceof ApiError)) throw error;
     });
   }, [api, deps]);

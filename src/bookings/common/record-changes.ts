@@ -7,7 +7,7 @@ interface RecordChange<Fields, Saved> {
   /** What `typed` began with. */
   readonly shown: Fields;
   readonly read: () => Promise<Fields>;
-  /** Throws: the record is `now` such that the user has to look at it first. */
+  /** Called instead of `write` when the changes contradict those of another phone. Throws: nothing is saved. */
   readonly refuse: (doubt: Fault, merged: Fields, now: Fields) => never;
   readonly write: (merged: Fields) => Promise<Saved>;
 }
@@ -24,7 +24,7 @@ export class RecordChanges<Fields extends object> {
     this.#format = format;
   }
 
-  /** The save that had no reply and is in the record as it is `now`: the form's next changes are over that one. */
+  /** The save without a reply that is in the record as it is `now`: later changes are merged on that. */
   arrivedIn(now: Fields, shown: Fields): Fields | undefined {
     const { merge, write } = this.#format;
     const isSame = (one: Fields) => JSON.stringify(write(one)) === JSON.stringify(write(now));

@@ -42,11 +42,11 @@ export abstract class RecordEditorState<Fields extends object> extends RecordFor
   readonly #firstSave: FirstSave<JsonObject>;
   readonly #draft: FormDraft;
   readonly #changes: RecordChanges<Fields>;
-  /** The new record whose answer was lost, as the user was asked to look at it. */
+  /** A new record whose reply was lost, as it was on the service when the user was asked to check it. */
   #seen: { readonly id: number; readonly fields: Fields } | undefined;
   /** Why the last save was not sent. */
   #doubt: Fault | undefined;
-  /** Something changed while a request was under way, or by it. */
+  /** The ledger changed during a request, which may have done it: the record has to be loaded again. */
   #hasMissedNews = false;
 
   constructor(app: LedgerScope, edited: EditedRecord<Fields>) {
@@ -102,7 +102,7 @@ export abstract class RecordEditorState<Fields extends object> extends RecordFor
     return this.#draft.isOffered.value;
   }
 
-  /** Whose words the draft on offer holds, as far as they tell. */
+  /** The name of the record in the offered draft; may be empty. */
   get draftName(): string {
     const draft = this.#draft.offered.value;
     return draft ? this.#format.nameOf(this.#format.read(draft)) : '';
@@ -134,7 +134,7 @@ export abstract class RecordEditorState<Fields extends object> extends RecordFor
     }
   }
 
-  /** The record was deleted elsewhere. What was typed into it stays, as a new one; else nothing is left to show. */
+  /** The record was deleted elsewhere. What was typed stays, for a new one; otherwise only the error shows. */
   async #endShown(): Promise<void> {
     const typed = JSON.stringify(this.#format.write(this.fields));
     if (typed === JSON.stringify(this.#shown && this.#format.write(this.#shown))) {
@@ -153,9 +153,9 @@ export abstract class RecordEditorState<Fields extends object> extends RecordFor
     await this.#draft.startAnew(this.idOfNewDraft, this.#format.write(begun));
   }
 
-  /** Shows the record around what was typed since it was shown last. */
+  /** Shows the loaded record, with what was typed since it was last shown. */
   #show(record: JsonObject, drafts: readonly LeftDraft[]): void {
-    // What a new record started with stays: nobody else changes it.
+    // What a new record began with stays as it is: no other phone can change it.
     const now = (this.#id.peek() === undefined && this.#shown) || this.#format.read(record);
     const arrived = this.#shown && this.#changes.arrivedIn(now, this.#shown);
     const { fields, doubt }: JoinedRecord<Fields> = this.#shown
@@ -174,12 +174,12 @@ export abstract class RecordEditorState<Fields extends object> extends RecordFor
   }
 
   /**
-   * The user comes back, or something was saved elsewhere, perhaps by the form that stood here before and was left too
-   * early. The record loads again around what was typed; a draft on offer may have become one.
+   * The user comes back, or something was saved elsewhere, perhaps by an earlier form that was left while it
+   * saved. The record loads again, and what was typed stays; an offered draft may have been saved meanwhile.
    */
   async follow(): Promise<void> {
     this.#hasMissedNews = this.busy.peek();
-    // Its failure may have led to a step that is done by now.
+    // A failure may have led the user to another page, such as the agreements. By now this is settled.
     if (this.#loadError.peek() && !this.#isReady.peek()) return this.load();
     if (!this.#isReady.peek() || this.#hasMissedNews || !this.isShown) return;
     if (this.#id.peek() === undefined) await this.#draft.followSaves();
@@ -190,7 +190,7 @@ export abstract class RecordEditorState<Fields extends object> extends RecordFor
     this.#draft.restore();
   }
 
-  /** A draft of a record that the service has goes over the record as it is now. */
+  /** Puts a draft into the form. With `over`, the record that it was typed into, it is merged. */
   #putIn({ over, ...draft }: JsonObject): void {
     const typed = this.#format.read(draft);
     const { fields, doubt }: JoinedRecord<Fields> = isJsonObject(over)
@@ -213,7 +213,7 @@ export abstract class RecordEditorState<Fields extends object> extends RecordFor
       this.showError(...fault);
       return false;
     }
-    // A load under way would change what the typed words are compared with.
+    // Cancels a load under way: it would change `#shown`, with which the typed words are compared.
     void this.newest('record', async () => undefined);
     this.#doing.value = 'saving';
     const id = this.#id.peek();
@@ -225,7 +225,7 @@ export abstract class RecordEditorState<Fields extends object> extends RecordFor
     const isSaved = await saving;
     if (this.#doubt) this.showError(...this.#doubt);
     this.#doubt = undefined;
-    // Its answer was lost: what is typed from now on is kept for the record as it has become.
+    // Loads what was missed during the save, for example the record itself where only the reply was lost.
     if (this.#hasMissedNews) void this.follow();
     return isSaved;
   }
@@ -235,7 +235,7 @@ export abstract class RecordEditorState<Fields extends object> extends RecordFor
       this.#draft.heedLeft(
         (draft) => this.#format.nameOf(this.#format.read(draft)) === this.#format.nameOf(typed),
       );
-      // The draft says whether the record may have arrived.
+      // The draft also keeps whether the record may have arrived without a reply.
       const record = await this.#firstSave.send(this.#format.bodyOf(typed)).finally(() => this.#draft.keep());
       return this.#settle(record, typed, typed);
     }
@@ -272,7 +272,7 @@ export abstract class RecordEditorState<Fields extends object> extends RecordFor
     });
   }
 
-  /** The service has the record. What was typed since it was sent is kept as a draft of what it has now. */
+  /** The record is saved. What was typed during the save stays, as a draft over the saved record. */
   async #settle(record: JsonObject, typed: Fields, sent: Fields): Promise<void> {
     const known = this.#id.peek();
     const id = known ?? jsonIntOrNull(record[this.#edited.idKey]);

@@ -6,7 +6,7 @@ import type { Fault, RecordFormat } from './record-format.ts';
 /** The record that a form is opened for. */
 export interface EditedRecord<Fields> {
   readonly kind: 'order' | 'event';
-  /** Where its replies tell the record's id. */
+  /** The key of the record's id in replies. */
   readonly idKey: string;
   /** A new record has none until it is saved. */
   readonly id: number | undefined;
@@ -22,21 +22,21 @@ export abstract class RecordForm<Fields extends object> extends ScreenState {
   protected abstract fill(fields: Fields, saved?: Fields): void;
   /** The id for the draft once the record was deleted elsewhere: what was typed is for a new one then. */
   protected abstract get idOfNewDraft(): string;
-  /** What can be said before sending, and the field that it is about. */
+  /** What is wrong with the input, as far as the app can tell before sending. */
   protected abstract findFault(fields: Fields): Fault | undefined;
 
-  /** The record, with whatever else the form needs to show it; without an id what a new one starts with. */
+  /** Loads the record, and whatever else the form needs; without an id what a new one starts with. */
   protected abstract fetchShown(id: number | undefined, signal: AbortSignal): Promise<JsonObject>;
-  /** Brings what stands beside the form in line with the record. */
+  /** Updates what is shown beside the fields, such as images. */
   protected accept(_record: JsonObject): void {}
   protected abstract fetchRecord(id: number): Promise<JsonObject>;
-  /** The records among which a new one would stand, to find one whose reply was lost. */
+  /** Loads the list that a new record will be in, to find one whose reply was lost. */
   protected abstract listRecords(body: JsonObject): Promise<readonly ListedRecord[]>;
-  /** Whether a record of that name is known, wherever it stands: another phone may have moved the lost one. */
+  /** Whether any list may have a record of that name: another phone may have moved the lost one. */
   protected hasNamesake(_body: JsonObject): Promise<boolean> {
     return Promise.resolve(false);
   }
-  /** Those that stand in other lists. */
+  /** The records of that name in other lists. */
   protected listNamesakes(_body: JsonObject, _signal?: AbortSignal): Promise<readonly ListedRecord[]> {
     return Promise.resolve([]);
   }

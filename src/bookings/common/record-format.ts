@@ -3,14 +3,14 @@ import type { JsonObject } from '../../values/json.ts';
 /** What keeps a form from being saved, and the field that it is about. */
 export type Fault = readonly [message: string, field: unknown];
 
-/** What was typed, joined with what was changed elsewhere. */
+/** What was typed, merged with what another phone has changed. */
 export interface JoinedRecord<Fields> {
   readonly fields: Fields;
   /** What the user has to look at before it may be saved. */
   readonly doubt?: Fault;
 }
 
-/** How the fields of a form stand in the service's records and in drafts, and how two states of them are merged. */
+/** How the fields of a form are read from records and drafts, written, and merged. */
 export interface RecordFormat<Fields> {
   /** Reads a record of the service, or what `write` has written. */
   readonly read: (record: JsonObject) => Fields;
@@ -22,13 +22,13 @@ export interface RecordFormat<Fields> {
   readonly nameOf: (fields: Fields) => string;
   /** What was typed into the record that was `shown`, over the record as it is `now`. */
   readonly merge: (typed: Fields, shown: Fields, now: Fields) => Fields;
-  /** The same for the form and the service, where the two changes may contradict each other. */
+  /** The same, but with a `doubt` where the two changes contradict each other. */
   readonly join: (typed: Fields, shown: Fields, now: Fields) => JoinedRecord<Fields>;
   /** The fields that `join` looks at together. */
   readonly joinedKeys: readonly (keyof Fields & string)[];
 }
 
-/** The same rules for what `write` has written: drafts are merged without their form. */
+/** The same rules for drafts, which are merged as `write` has written them. */
 export const draftRules = <Fields>({ read, write, merge, join, joinedKeys }: RecordFormat<Fields>) => ({
   merge: (typed: JsonObject, over: JsonObject, now: JsonObject) =>
     write(merge(read(typed), read(over), read(now))),

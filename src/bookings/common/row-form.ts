@@ -19,9 +19,9 @@ interface RowFormOptions {
 }
 
 /**
- * The one form below a list, in which its rows are made and changed. It follows what other phones do to the row that
- * stands in it, and never gives up what was typed without a question. Each form brings its fields and its requests, and
- * is cleared once it stands.
+ * The form below a list, for adding and changing its rows. It shows what other phones change in the open row, and
+ * asks before it drops what was typed. Each form brings its fields and its requests, and calls `clear` at the end
+ * of its constructor.
  */
 export abstract class RowForm<
   Fields extends object,
@@ -30,7 +30,7 @@ export abstract class RowForm<
   readonly #options: RowFormOptions;
   readonly #recover: ErrorRecovery;
   readonly #editedId = signal<number | undefined>(undefined);
-  /** Nothing for a new row. */
+  /** `undefined` for a new row. */
   readonly editedId: ReadonlySignal<number | undefined> = this.#editedId;
   /** What the form held when it was opened. */
   #shown: Fields | undefined;
@@ -53,7 +53,6 @@ export abstract class RowForm<
     });
   }
 
-  /** As they were typed. */
   protected abstract get typed(): Fields;
   protected abstract fill(fields: Fields): void;
   /** What a new row begins with. */
@@ -61,9 +60,9 @@ export abstract class RowForm<
   protected abstract read(row: Row): Fields;
   /** As the service takes them. */
   protected abstract write(fields: Fields): JsonObject;
-  /** By what the user knows a row that `write` has written: another one may have the same. */
+  /** How the user knows a row, from what `write` gives; two rows may have the same name. */
   protected abstract nameOf(body: JsonObject): string;
-  /** What can be said before sending, and the field that it is about. */
+  /** What is wrong with the input, as far as the app can tell before sending, and the field that it is about. */
   protected abstract findFault(fields: Fields, shown: Fields): readonly [string, unknown] | undefined;
   protected abstract fetchRows(): Promise<readonly Row[]>;
   /** Adds a row, or changes the one with that id; gives the id where the service tells it. */
@@ -76,7 +75,7 @@ export abstract class RowForm<
   /** Shows a row, or an empty form for a new one, unless the user keeps what was typed. */
   async open(row?: Row): Promise<void> {
     if (row && row.id === this.#editedId.peek()) return;
-    // What is being saved stays: it may have to be saved once more.
+    // While a row is being saved it stays in the form: after a failure the user saves it again.
     if (!this.busy.peek() && (await mayReplaceInput(this))) this.#show(row);
   }
 

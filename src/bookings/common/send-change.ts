@@ -5,9 +5,9 @@ import { tellUnsaved } from '../../state/tell-unsaved.ts';
 import { tellLedgerChanged } from './ledger-news.ts';
 
 /**
- * Sends a change of the ledger for a screen, which says itself what went wrong. To someone who has left it,
- * a message does: else he takes the change for made. All pages look again, for a lost answer does not say
- * that nothing was changed. Whoever has signed in since did not ask for it.
+ * Sends a change of the ledger for a screen, which shows a failure itself. A user who has left the screen
+ * gets a message, as otherwise the change would seem to be made. After a failure all pages load again: when
+ * only the reply was lost, the change was made. After a sign-out nobody is told.
  */
 export async function sendChange<T>(
   screen: ScreenState,

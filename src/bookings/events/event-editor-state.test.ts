@@ -23,7 +23,7 @@ const festival = {
 /** A service that keeps events, and a phone that opens their editor. */
 async function openService() {
   const events = new Map<number, JsonObject>([[4, festival]]);
-  /** Takes the place of the answer to a save. */
+  /** Replaces the reply to a save, which has arrived. */
   const service = { events, answerSave: undefined as (() => Promise<TestAnswer>) | undefined };
   const { app, phone, recovered } = await testApp(({ method, url, json }) => {
     const id = Number(url.pathname.split('/')[4] ?? 0);

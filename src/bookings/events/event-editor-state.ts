@@ -50,7 +50,7 @@ export class EventEditorState extends RecordEditorState<EventRecord> {
     super(app, { kind: 'event', idKey: 'event_id', id: eventId, draft, format });
     this.#route = route;
     this.#api = new EventsApi(app.api);
-    // What was wrong may be right now.
+    // Any change takes the last error away: it may no longer be true.
     this.register(this.record.subscribe(() => this.showError('')));
   }
 
@@ -63,7 +63,7 @@ export class EventEditorState extends RecordEditorState<EventRecord> {
   }
 
   protected fill(event: EventRecord): void {
-    // The record is trimmed: written back without need it would take a space from someone typing.
+    // The record is trimmed: filling in an equal one would delete a space that was just typed.
     if (JSON.stringify(event) === JSON.stringify(this.record.peek())) return;
     batch(() => {
       this.#kind.value = event.kind;
@@ -123,7 +123,7 @@ export class EventEditorState extends RecordEditorState<EventRecord> {
     return (await this.saveForm()) ? (this.eventId ?? 0) : undefined;
   }
 
-  /** Its orders stay, without an event. True when it is gone. */
+  /** The event's orders stay, without an event. True when the event was deleted. */
   deleteEvent(): Promise<boolean> {
     return this.deleteForm();
   }
@@ -133,7 +133,7 @@ function eventFormat(clock: AppDependencies['clock']): RecordFormat<EventRecord>
   const write = (event: EventRecord): JsonObject => ({ ...event });
   const merge = (typed: EventRecord, shown: EventRecord, now: EventRecord): EventRecord => {
     const merged = mergeChanges(typed, shown, now);
-    // One phone may have moved the event, and the other one its end.
+    // One phone may have moved the start and the other one the end.
     return merged.end_date < merged.start_date ? { ...merged, end_date: merged.start_date } : merged;
   };
   return {

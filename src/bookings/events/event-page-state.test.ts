@@ -92,7 +92,7 @@ test('an order whose status the other phone has changed since it was ticked keep
   const page = await open();
   page.toggleBulkMode();
   for (const one of bookings) page.setOrderSelected(readListedOrder(one), true);
-  // Cancelled, shot already, and deleted.
+  // The other phone cancels one order, sets one to shot, and deletes one.
   bookings[1]!.status = 8;
   bookings[2]!.status = 2;
   bookings.pop();

@@ -30,7 +30,7 @@ export class BookingEventPageState extends LedgerPageState<EventWithOrders> {
   readonly dates = computed(() => this.event.value?.dates ?? []);
   readonly isArchived = computed(() => this.event.value?.isArchived === true);
 
-  /** The days to choose from; one entry alone is no choice. */
+  /** The days to filter by. With a single entry the page shows no filter. */
   readonly filterOptions = computed((): readonly (readonly [string, string])[] => {
     const dates = this.dates.value;
     if (dates.length < 2) return [['all', '全部']];
@@ -42,7 +42,7 @@ export class BookingEventPageState extends LedgerPageState<EventWithOrders> {
     ];
   });
 
-  /** What is chosen, as long as it is offered: no order may stay hidden behind a choice that has gone. */
+  /** The chosen day, or "all" once it is no longer offered: it would go on hiding the other orders. */
   readonly dayFilter = computed(() => {
     const chosen = this.#dayFilter.value;
     return this.filterOptions.value.some(([value]) => value === chosen) ? chosen : 'all';
@@ -120,8 +120,8 @@ export class BookingEventPageState extends LedgerPageState<EventWithOrders> {
   }
 
   /**
-   * Gives the ticked orders one status; the ticks stay when that fails. An order keeps another one that it was given
-   * elsewhere since it was ticked.
+   * Gives the ticked orders one status; the ticks stay when that fails. An order whose status another phone
+   * has changed since it was ticked is left out.
    */
   async setStatusForSelection(status: number): Promise<void> {
     const ticked = this.#ticked.value;
@@ -129,7 +129,8 @@ export class BookingEventPageState extends LedgerPageState<EventWithOrders> {
     if (status === orderStatus.cancelled && !(await this.#confirmCancelling(ticked))) return;
     const isDone = await this.change(async () => {
       const now = await this.#api.fetchOrderStatuses(this.eventId, [...ticked.keys()], this.today);
-      // Those that have the wanted one already may have it from an attempt whose answer was lost.
+      // Orders that have the new status already may have it from a try whose reply was lost: they count as
+      // changed.
       const ids = [...ticked]
         .filter(([id, before]) => now.has(id) && [before, status].includes(now.get(id)!))
         .map(([id]) => id);
@@ -145,7 +146,7 @@ export class BookingEventPageState extends LedgerPageState<EventWithOrders> {
     if (isDone) this.leaveBulkMode();
   }
 
-  /** Their present statuses would be gone. Some of them may not be in sight. */
+  /** Cancelling overwrites the present statuses, also of ticked orders that the day filter hides. */
   #confirmCancelling(ticked: ReadonlyMap<number, unknown>): Promise<boolean> {
     const shown = this.shownOrders.peek().filter((order) => ticked.has(order.id)).length;
     const hidden = ticked.size - shown;

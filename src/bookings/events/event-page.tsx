@@ -27,7 +27,7 @@ export function BookingEventPage({ eventId }: { eventId: number }) {
   const app = useAppScope();
   const state = useFollowingState(() => new BookingEventPageState(app, eventId));
   useEffect(() => void sendPlannedTimes(app, eventId), [app, eventId]);
-  // Leaving the page here would lose the ticks.
+  // Back first ends the selection: leaving the page would lose the ticks.
   useBack(() => state.leaveBulkMode());
   const event = state.event.value;
   return (
@@ -61,7 +61,7 @@ interface PartProps {
 function EventActions({ state, event }: PartProps & { event: LedgerEvent }) {
   const app = useAppScope();
   const { eventId } = state;
-  // The button takes back by then what the first tap has done.
+  // The button becomes its opposite: the second tap of a double tap would undo the first.
   useChangeUnderFinger(state.isArchived.value);
   return (
     <ChipWrap>

@@ -10,7 +10,7 @@ const looks = {
   upcoming: { text: '即将开始', fill: '#e7edff', colour: '#2e4fb8' },
 };
 
-/** What the service says of an event's days. */
+/** Whether an event is over, as the service tells it. */
 export type EventPhase = keyof typeof looks;
 
 export const eventPhases: Readonly<Record<string, PhaseLook | undefined>> = looks;

@@ -17,7 +17,7 @@ interface BookingEventRowProps {
   readonly busy?: boolean;
 }
 
-/** Of most, with the gap below, in rem. */
+/** The height of most rows, with the gap below, in rem. */
 export const eventHeight = 13;
 
 /** One event in a list, with how far its orders are. A tap opens it. */

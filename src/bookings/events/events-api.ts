@@ -88,15 +88,15 @@ export class EventsApi {
     return (await this.#fetchEventPage(eventId, today, signal)).event;
   }
 
-  /** Those that are not archived, with all their fields. */
+  /** The events that are not archived, with all their fields. */
   async fetchEventRecords(today: string): Promise<ListedRecord[]> {
     const { events } = await this.#fetchHome(today);
     return asJsonMapList(events).map((body) => ({ id: jsonIntOrNull(body.event_id) ?? 0, body }));
   }
 
   /**
-   * The orders of an event, with all their fields; without an event the single ones. Those of an earlier year are there
-   * only for a `date` in it.
+   * The orders of an event, with all their fields; without an id those of no event. Of earlier years it loads
+   * only the year of `date`.
    */
   async fetchOrderRecords(eventId: number | undefined, date: string, today: string): Promise<JsonObject[]> {
     if (eventId !== undefined) return (await this.#fetchEventPage(eventId, today)).bookings;
@@ -106,7 +106,7 @@ export class EventsApi {
     return [...asJsonMapList(standalone), ...(isEarlier ? await this.#fetchEarlierYear(year, today) : [])];
   }
 
-  /** All those that `fetchOrderRecords` leaves out, but for archived events. */
+  /** All orders that `fetchOrderRecords` leaves out, except those of archived events. */
   async fetchOtherOrderRecords(
     eventId: number | undefined,
     date: string,
@@ -131,7 +131,7 @@ export class EventsApi {
   async saveEvent(eventId: number | undefined, body: JsonObject, today: string): Promise<JsonObject> {
     const [method, path] = eventId === undefined ? ['POST', 'events'] : ['PUT', `events/${eventId}`];
     const reply = await this.#client.requestJson(method!, `${root}/${path}`, { body });
-    // Some answers say only that it is saved.
+    // Some replies leave out the event.
     const isTold = eventId === undefined || tells(reply, 'event');
     return isTold ? recordOf(reply, 'event') : this.fetchEventRecord(eventId, today);
   }
@@ -140,7 +140,7 @@ export class EventsApi {
     return this.#client.requestJson('DELETE', `${root}/events/${eventId}`);
   }
 
-  /** The status of each order of the event, once what is being saved of these has arrived. */
+  /** The status of each order of the event. Waits for forms that are saving one of `ids`. */
   async fetchOrderStatuses(
     eventId: number,
     ids: readonly number[],

@@ -17,7 +17,7 @@ export class BookingsHomePageState extends LedgerPageState<LedgerHome> {
     return this.#api.fetchBookingsHome(this.today, signal);
   }
 
-  /** The user asks for everything anew: the years that stand open load again too. */
+  /** For a pull to refresh: the earlier years that are open load again too. */
   refresh(): Promise<void> {
     tellLedgerChanged(this);
     return this.load();
@@ -31,7 +31,7 @@ export class BookingsHomePageState extends LedgerPageState<LedgerHome> {
   }
 }
 
-/** The single orders of a year that the home page does not show by itself. */
+/** The single orders of an earlier year, which load once the user opens it. */
 export class EarlierOrdersState extends LedgerPageState<readonly ListedOrder[]> {
   readonly #api: EventsApi;
   readonly #year: string;

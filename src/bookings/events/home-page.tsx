@@ -136,7 +136,7 @@ function EarlierOrders({ year }: { year: string }) {
   const app = useAppScope();
   const state = useFollowingState(() => new EarlierOrdersState(app, year));
   const orders = state.reply.value;
-  // What comes late pushes the next years away from the finger that is after them.
+  // Orders that load late push the next years down: a tap meant for one of these would open an order.
   useChangeUnderFinger(orders?.length);
   if (orders) return <SingleOrders orders={orders} />;
   return <LoadErrorView message={state.loadError.value} onRetry={() => void state.load()} />;

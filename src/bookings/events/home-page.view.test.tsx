@@ -38,7 +38,7 @@ test('an earlier year comes on a tap, takes no tap meant for the next one, and a
     return [x + 40, y + 20] as const;
   };
   await moveFingers([placeOf('bk-year-2022')]);
-  // While that year loads, a finger is already after the next one.
+  // While that year loads, the user is about to tap the next one.
   await expect.element(page.getByTestId('bk-year-2022')).toHaveAttribute('aria-expanded', 'true');
   await vi.advanceTimersByTimeAsync(1000);
   const next = placeOf('bk-year-2021');

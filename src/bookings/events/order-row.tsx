@@ -16,7 +16,7 @@ interface BookingOrderRowProps {
   readonly selected?: boolean;
 }
 
-/** Of most, with the gap below, in rem. */
+/** The height of most rows, with the gap below, in rem. */
 export const orderHeight = 4.75;
 
 /** One order in a list. */

@@ -6,7 +6,7 @@ import type { EventsApi } from './events-api.ts';
 /** "busy" hides the clients' names, "cn" shows them. */
 export type SheetMode = 'busy' | 'cn';
 
-/** One day of an event as something to post. */
+/** The schedule of one day of an event, as a text to post. */
 export class BookingSheetExportState extends ScreenState {
   readonly eventId: number;
   readonly dates: readonly string[];
@@ -16,7 +16,7 @@ export class BookingSheetExportState extends ScreenState {
   readonly #mode = signal<SheetMode>('busy');
   readonly mode: ReadonlySignal<SheetMode> = this.#mode;
   readonly #text = signal<string | undefined>(undefined);
-  /** Nothing until one was made for the day and mode that are chosen. */
+  /** `undefined` until the text for the chosen day and mode was made. */
   readonly text: ReadonlySignal<string | undefined> = this.#text;
 
   constructor(api: EventsApi, event: LedgerEvent, initialDay: string) {
@@ -37,7 +37,7 @@ export class BookingSheetExportState extends ScreenState {
     this.#dropText();
   }
 
-  /** Also one that is still to come: names must not appear under "busy". */
+  /** Also cancels a request under way: its text may have names, which must not appear under "busy". */
   #dropText(): void {
     this.#text.value = undefined;
     void this.newest('text', async () => {});

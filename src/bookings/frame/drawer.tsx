@@ -41,7 +41,7 @@ export function BookingsDrawer({ current, top, bottom, onClose, onPage }: Bookin
           icon={icon}
           label={label}
           current={key === current}
-          // Within the calendar its own entries say what is shown.
+          // In the calendar the entry of the shown view is highlighted instead.
           highlighted={key === current && key !== 'calendar'}
           testId={`bk-nav-${key}`}
           onTap={() => (key === current ? onClose() : open(route))}

@@ -10,7 +10,7 @@ import { LedgerApi } from './ledger-api.ts';
 
 const purpose = '排单表只供你自己记录，Tavlo 不参与约拍和收付款。';
 
-/** Shown once a run even when the service could not be told. */
+/** The introduction shows once while the app runs, even if the service did not hear that it was read. */
 const wasShown = new SessionMemory(false);
 
 /** On the first use of the ledger: says what it is for, and tells the service that this was read. */
@@ -25,7 +25,7 @@ export async function showBookingsIntroOnce(
     await bookingsIntroDialog(state.notice || purpose, state.intro);
     await new LedgerApi(api).markIntroSeen();
   } catch (error) {
-    // It comes again with the next start.
+    // After a failed request the introduction shows again at the next start.
     if (!(error instanceof ApiError)) throw error;
   }
 }

@@ -32,7 +32,7 @@ export class LedgerApi {
 
   /** The whole ledger as a workbook; nothing when the service sent something else. */
   downloadEventsExport(): Promise<Uint8Array<ArrayBuffer> | undefined> {
-    // Drawing it up takes longer than an ordinary reply.
+    // Making the workbook takes the service longer than an ordinary reply.
     const client = this.#client.withTimeout(60_000);
     return client.withSession(
       async (token) => {

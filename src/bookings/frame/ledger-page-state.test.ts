@@ -37,7 +37,7 @@ async function openPage(deletion: TestAnswer | Promise<TestAnswer> = { json: { o
   said.length = 0;
   const page = new Page(app);
   onTestFinished(() => page.close());
-  /** The answer to the load of that number. */
+  /** Answers one of the loads, counted from 0. */
   const answer = async (place: number, reply: TestAnswer) => {
     await vi.waitFor(() => expect(answers.length).toBeGreaterThan(place));
     answers[place]!(reply);
@@ -80,7 +80,7 @@ test.each([
   const deletion = deferred<TestAnswer>();
   const { app, page } = await openPage(deletion.promise);
   const removing = page.remove();
-  // On its way already.
+  // The deletion is sent first.
   await new Promise((done) => setTimeout(done));
   page.close();
   if (signsOut) await app.api.tokens.clear();

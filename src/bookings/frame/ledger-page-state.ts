@@ -35,8 +35,8 @@ export abstract class LedgerPageState<Reply> extends PageState<Reply> {
   }
 
   /**
-   * Sends one change at a time, says what came of it and loads again. A failure offers its way on, else
-   * says its message. True when the change was made.
+   * Sends one change at a time, says what came of it and loads again. A failure leads the user to what helps,
+   * such as signing in, or shows its message. True when the change was made.
    */
   protected async change(request: () => Promise<string | undefined>): Promise<boolean> {
     const isDone = await this.act(async () => {

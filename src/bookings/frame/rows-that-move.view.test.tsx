@@ -54,7 +54,7 @@ test.each([
   await tap();
   await vi.advanceTimersByTimeAsync(1000);
   expect(sent()).toHaveLength(1);
-  // Whoever means the next one reaches it.
+  // A later tap is meant for what has moved there, and counts.
   await tap();
   await expect.poll(() => sent().length).toBe(2);
 });

@@ -33,7 +33,7 @@ export const sections: readonly SectionEntry[] = [
   },
 ];
 
-/** The pages beside the sections, alike in the drawer and in the menu; the export is none. */
+/** Further entries of the drawer, and of the menu "更多操作". The export has no route: it is no page. */
 export const ledgerPages: readonly {
   readonly id: string;
   readonly label: string;

@@ -16,7 +16,7 @@ const ticket = { expense_id: 3, event_id: 4, category: 3, amount: 9800, date: '2
 async function openMoney() {
   const expenses = new Map<number, JsonObject>([[3, ticket]]);
   const service = {
-    /** Takes the place of the answer to a save. */
+    /** Replaces the reply to a save. */
     answerSave: undefined as TestAnswer | undefined,
     /** Off: what is sent gets lost on the way. */
     hears: true,
@@ -87,7 +87,7 @@ test.each([true, false])(
   'an expense without an answer is counted once; it had arrived: %s',
   async (hears) => {
     const { page, form, service, expenses } = await openMoney();
-    // One just like it, from before, must not be taken for it.
+    // An older expense just like it must not be taken for the lost one.
     expenses.set(5, {
       expense_id: 5,
       event_id: null,

@@ -31,7 +31,7 @@ export function ExpenseFormCard({ state, events }: ExpenseFormCardProps) {
   return (
     <CardBox testId="bk-expense-form">
       <h2 class={css.title}>{editedId === undefined ? '记一笔支出' : '编辑支出'}</h2>
-      {/* What is typed belongs to the next expense once this one is saved. */}
+      {/* While saving nothing can be typed: the form is cleared afterwards. */}
       <div inert={busy}>
         <FieldGroup label="漫展 / 月份">
           <DropDownField
@@ -95,7 +95,7 @@ export function ExpenseFormCard({ state, events }: ExpenseFormCardProps) {
   );
 }
 
-/** An event that is held but no longer offered keeps an entry: the list must not show another one. */
+/** The expense's event has an entry even if it is no longer offered: the drop-down would show another one. */
 function eventChoices(events: readonly ExpenseEvent[], held: number | undefined, now: number) {
   const choices: [number | undefined, string][] = events.map((event) => [
     event.id,

@@ -59,7 +59,7 @@ export const readLedgerMoney = (reply: JsonObject) => ({
 export type LedgerMoney = ReturnType<typeof readLedgerMoney>;
 
 interface WrittenExpense extends Pick<Expense, 'eventId' | 'category' | 'date' | 'note'> {
-  /** None while none is typed. */
+  /** `undefined` while no amount is typed. */
   readonly amount: number | undefined;
 }
 

@@ -36,12 +36,12 @@ export function BookingMoneyPage() {
   const form = useRef<HTMLDivElement>(null);
   const money = state.reply.value;
   const showForm = () => {
-    // Rows that are drawn on a long way would move it on.
+    // On a long smooth scroll, rows that are drawn on the way would push the form further down.
     const isFar = form.current!.getBoundingClientRect().top > 2 * innerHeight;
     form.current!.scrollIntoView({ block: 'start', behavior: isFar ? 'instant' : 'smooth' });
   };
   const open = async (expense?: Expense) => {
-    // What was begun for a new one is gone on with.
+    // A new expense that was begun stays in the form.
     if (expense || state.form.editedId.value !== undefined) await state.form.open(expense);
     showForm();
   };
@@ -160,7 +160,7 @@ function Expenses({ state, expenses, onAdd, onEdit }: ExpensesProps) {
     <>
       <div class={css.expensesTop}>
         <SectionHeading title="支出" />
-        {/* The form stands below them all. */}
+        {/* The form is below the list, out of sight once that is longer. */}
         {expenses.length > 2 && <ActionPillButton label="记一笔" compact onTap={onAdd} />}
       </div>
       {expenses.length === 0 && <p class={css.none}>还没有支出记录。</p>}

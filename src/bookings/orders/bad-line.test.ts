@@ -5,7 +5,7 @@ import { dice } from '../../test-dice.ts';
 import type { JsonObject } from '../../values/json.ts';
 import { BookingEditorState, type OrderRoute } from './booking-editor-state.ts';
 
-/** The client whose order is being saved: the user knows which one it is. */
+/** The client whose order is being saved: the user knows by the name whether a found order is this one. */
 const user = vi.hoisted(() => ({ client: '' }));
 vi.mock('../../ui/layers/dialogs.tsx', () => ({
   showTwoWayDialog: async ({ title }: { title: string }) => title !== user.client,
@@ -60,14 +60,14 @@ const save = async (editor: BookingEditorState) => {
   await editor.save();
 };
 
-/** The form is left, or the app ended: what a closing form writes is too late then. */
+/** The user leaves the form, or the app is ended: then the draft that a closing form writes is lost. */
 async function leave(editor: BookingEditorState, isEnded: boolean, restart: () => Promise<void>) {
   await vi.advanceTimersByTimeAsync(500);
   if (isEnded) await restart();
   editor.close();
 }
 
-/** The line is good again, and the user takes back whatever is offered. */
+/** The user restores and saves every draft that is offered. */
 async function saveOffered(open: () => Promise<BookingEditorState>) {
   for (let isOffered = true; isOffered; ) {
     const editor = await open();

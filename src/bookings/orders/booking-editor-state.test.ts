@@ -13,7 +13,7 @@ import { onLedgerChanged, tellLedgerChanged } from '../common/ledger-news.ts';
 import { BookingEditorState, type OrderRoute } from './booking-editor-state.ts';
 import { type OrderFields, readOrder, writeDraft } from './order-record.ts';
 
-/** What the user says when an order may already be there: to add one, that it is this one, or nothing. */
+/** The answer to "可能已经保存过，仍要新建吗？"; `undefined` when the user gives none. */
 const user = vi.hoisted(() => ({ asked: [] as unknown[], adds: undefined as boolean | undefined }));
 vi.mock('../../ui/layers/dialogs.tsx', () => ({
   showTwoWayDialog: async (question: unknown) => {
@@ -40,7 +40,7 @@ async function openLedger(orders: JsonObject[] = []) {
     /** Holds up a save before it arrives. */
     delaySave: undefined as Promise<void> | undefined,
     delayNames: undefined as Promise<void> | undefined,
-    /** Takes the place of the answer to a save. */
+    /** Replaces the reply to a save, which has arrived. */
     answerSave: undefined as ((reply: TestAnswer) => Promise<TestAnswer>) | undefined,
   };
   const isOfEarlierYear = ({ date }: JsonObject) => String(date).startsWith('2022');
@@ -96,7 +96,7 @@ async function openLedger(orders: JsonObject[] = []) {
     return { phone, open };
   };
   const { phone, open } = await startApp();
-  /** The app was ended without a word, and begins anew with what the phone had stored. */
+  /** The phone ends the app, which starts again with the drafts that were stored. */
   const restart = async () => {
     const next = await startApp();
     for (const key of drafts(phone)) next.phone.storage.values.set(key, phone.storage.values.get(key)!);
@@ -157,7 +157,7 @@ test('a double tap enters one order, and its event opens', async () => {
   expect(saves(phone)).toHaveLength(1);
   expect(saves(phone)[0]!.json).not.toHaveProperty('character_path');
   expect(opened).toEqual(['/mini-apps/bookings/events/12']);
-  // Whoever comes back to this form changes the order that it has become.
+  // The form is for the saved order now: another save changes it.
   await editor.save();
   expect(saves(phone).map(({ method }) => method)).toEqual(['POST', 'PUT']);
   editor.close();
@@ -303,7 +303,7 @@ test.each<[string, JsonObject]>([
   await left.save();
   left.close();
   ledger.answerSave = undefined;
-  // On this phone, where it was seen in the list.
+  // The order is opened from the list and changed, on this phone.
   const listed = await open({ bookingId: 101 });
   listed.form.change('note', '改过');
   await listed.save();
@@ -347,7 +347,7 @@ test('an order whose answer was lost and that is typed in anew is asked about, a
   await editor.save();
   editor.close();
   expect(user.asked).toHaveLength(1);
-  // What else was typed into the first form belongs to it.
+  // The note that was typed into the first form belongs to the same order.
   const next = await open();
   next.restoreDraft();
   await next.save();
@@ -513,10 +513,10 @@ test('a client who could not be saved is offered to the next new order, whoever 
   const second = await open();
   second.form.change('client_cn', '乙');
   await second.save();
-  // In the order that it has become, another client would go over this one.
+  // The form is for 乙's saved order now: another client's draft would overwrite it.
   expect([second.bookingId, second.offersDraft]).toEqual([100, false]);
   second.close();
-  // One is typed in once more, the other one brought back.
+  // 丙 is typed in once more, 甲 is restored from its draft.
   const third = await open();
   expect(third.draftName).toBe('丙');
   third.form.change('client_cn', '丙');
@@ -594,7 +594,7 @@ test('a draft that replaces an order whose answer was lost does not go over it',
   editor.restoreDraft();
   await editor.save();
   expect([...ledger.book.values()].map(({ client_cn }) => client_cn)).toEqual(['乙', '甲']);
-  // The first one still waits to be settled, and is not added again.
+  // 乙's save is still unanswered: saving its draft does not add the order again.
   const next = await open();
   expect(next.draftName).toBe('乙');
   next.restoreDraft();
@@ -679,7 +679,7 @@ test('saving leaves alone what another phone has changed since the order was ope
   const saved = { price_total: 8000, deposit_received: true, costume: '常服', note: '带反光板' };
   expect(ledger.book.get(7)).toMatchObject(saved);
   expect(editor.form.all.value).toMatchObject({ price_total: '80', note: '带反光板' });
-  // The price that the first save has found there is none that was typed here.
+  // The first save has loaded the price of 80. As nobody typed it here, the next save does not send it back.
   ledger.book.set(7, { ...ledger.book.get(7), price_total: 9000 });
   editor.form.change('note', '带伞');
   await editor.save();
@@ -702,7 +702,7 @@ test.each<[string, Partial<Record<'deposit' | 'balance' | 'note', string>>, Json
   tellLedgerChanged(saving);
   await vi.runAllTimersAsync();
   expect(following.form.all.value.balance).toBe(String(balance / 100));
-  // What was reckoned goes on following.
+  // A balance that was calculated still follows the price.
   following.form.change('price_total', '500');
   const isTyped = 'balance' in typed;
   expect(following.form.all.value.balance).toBe(isTyped ? '180' : 'deposit' in typed ? '350' : '400');
@@ -752,7 +752,7 @@ test.each(['saved', 'shown again', 'brought back'])(
       expect(editor.errorText.value).toBe(`${part}刚在别处改过，还没有保存，请核对。`);
       expect(editor.form.all.value).toMatchObject({ note: '三号馆', ...shown });
       expect(ledger.book.get(7)).toBe(changed);
-      // Now it was seen.
+      // The user has seen the change: the next save goes through.
       editor.form.change('balance_received', true);
       await editor.save();
       expect(editor.errorText.value).toBe('');

@@ -75,7 +75,7 @@ export class BookingEditorState extends RecordEditorState<OrderFields> {
     return this.id;
   }
 
-  /** Of the order as it is kept, not as it is being typed. */
+  /** Names the saved order: it does not change while the user types. */
   readonly title = computed(() => {
     const { client_cn, character_text } = readOrder(this.saved.value);
     return this.isNew ? '新建单' : joinParts(client_cn || '单子', character_text);
@@ -111,7 +111,7 @@ export class BookingEditorState extends RecordEditorState<OrderFields> {
     return order ?? newOrder(this.#route, options);
   }
 
-  /** The light of its day is asked for at once: where it can, it shows together with the form. */
+  /** Loads the sun times of the order's day as well, so that their card can show together with the form. */
   async #fetchWithSun(id: number, signal: AbortSignal): Promise<JsonObject> {
     const order = await this.#api.fetchOrder(id, signal);
     const city = readOrderDetails(order).event?.city;
@@ -176,12 +176,12 @@ export class BookingEditorState extends RecordEditorState<OrderFields> {
     if (!(await this.saveForm())) return;
     const { event_id, date } = readOrder(this.saved.value);
     if (isNew && event_id === undefined && !date) this.#tellWhereUndated();
-    // On a slow network the list that opens does not show a new order yet.
+    // Needed on a slow network, where the list that opens does not show the new order yet.
     else showSnackMessage('已保存');
     if (isNew) this.#open(routeOfEvent(event_id));
   }
 
-  /** The calendar opens, and has no place for it. */
+  /** An order without a date is not in the calendar, which opens now: the message leads to the order. */
   #tellWhereUndated(): void {
     const route = `/mini-apps/bookings/${this.bookingId}`;
     const open = () => this.#app.openRoute(route, { fromMessage: true });
@@ -211,7 +211,8 @@ const orderFormat: RecordFormat<OrderFields> = {
   write: writeDraft,
   bodyOf(fields) {
     const record = writeOrder(fields);
-    // The service's own words for a price: nobody has typed them.
+    // The service may have a text as a price, such as "面议". It is sent back as it is: `findFault` refuses
+    // typed texts.
     const unread = amounts.filter((key) => record[key] === null).map((key) => [key, fields[key]]);
     return { ...bodyOf(record), ...Object.fromEntries(unread) };
   },

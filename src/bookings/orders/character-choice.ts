@@ -4,7 +4,7 @@ import { loadTags, type Tag, TagTree } from '../../state/tag-catalogue.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import type { CharacterStep } from './order-record.ts';
 
-/** The tags with the one under which all characters stand; says so when they can't be had. */
+/** All tags, with the root of the characters. When they can't be loaded, a message says so. */
 export async function loadCharacters(
   client: ApiClient,
 ): Promise<{ readonly tree: TagTree; readonly root: Tag } | undefined> {
@@ -19,6 +19,6 @@ export async function loadCharacters(
   return undefined;
 }
 
-/** The chosen way through the tree, without the root. */
+/** The chosen tags from the top of the tree down, without the root. */
 export const characterPath = (tree: TagTree, ids: readonly number[]): CharacterStep[] =>
   ids.slice(1).map((tag_id) => ({ tag_id, name: tree.tagById(tag_id)?.chineseName ?? '' }));

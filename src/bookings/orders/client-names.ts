@@ -16,7 +16,7 @@ export class ClientNames extends ScreenState {
   #wasAsked = false;
   #timer: ReturnType<typeof setTimeout> | undefined;
 
-  /** Empty while the input is left alone. */
+  /** Empty while the input has no focus. */
   readonly offered: ReadonlySignal<readonly string[]> = computed(() => {
     const typed = this.#form.fields.client_cn.value.trim();
     if (!this.#hasFocus.value) return [];
@@ -43,7 +43,7 @@ export class ClientNames extends ScreenState {
   choose(name: string): void {
     this.#form.change('client_cn', name);
     this.#names.value = [];
-    // What was still asked for would lie over the next fields again.
+    // Cancels requests under way: their names would cover the next fields again.
     clearTimeout(this.#timer);
     void this.newest('names', async () => undefined);
   }
@@ -60,7 +60,7 @@ export class ClientNames extends ScreenState {
       const names = await this.newest('names', (signal) => this.#api.fetchClientNames(query, signal));
       if (names) this.#names.value = names;
     } catch (error) {
-      // The form does without suggestions.
+      // After a failed request the form works without suggestions.
       if (!(error instanceof ApiError)) throw error;
     }
   }

@@ -76,7 +76,7 @@ function NameSuggestions({ clients }: { clients: ClientNames }) {
           type="button"
           class={css.name}
           data-testid={`bk-cn-option-${name}`}
-          // The input keeps the focus, else the names are gone before the tap counts.
+          // Keeps the focus in the input: without it the names would disappear before the click.
           onMouseDown={(event) => event.preventDefault()}
           onClick={() => clients.choose(name)}
         >
@@ -94,7 +94,7 @@ function CharacterField({ state }: { state: BookingEditorState }) {
   const pick = async () => {
     setLoading(true);
     const characters = await loadCharacters(api).finally(() => setLoading(false));
-    // The wait may have been too long for the user.
+    // The user may have left the form meanwhile.
     if (!characters || !state.isShown) return;
     const ids = await showCharacterPicker(characters.tree, [characters.root.tagId]);
     if (ids && ids.length > 0) form.chooseCharacter(characterPath(characters.tree, ids));

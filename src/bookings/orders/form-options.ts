@@ -9,7 +9,7 @@ import {
 import { readLedgerEvent } from '../common/ledger-event.ts';
 import { readPreset } from './price-preset.ts';
 
-/** What an order can be joined to, and the limits that the service sets. */
+/** The events, queues and presets to choose from, and the limits that the service sets. */
 export function readFormOptions(reply: JsonObject) {
   const durations = reply.quick_durations;
   return {

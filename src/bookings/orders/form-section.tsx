@@ -46,7 +46,7 @@ export function OrderTextField({ state, field, label, help, ...input }: OrderTex
   );
 }
 
-/** The keyboard's action key goes on to the next text, so that a hand need not leave the keyboard. */
+/** The keyboard's enter key moves on to the next text field. */
 export function FieldInput(
   props: TextInputProps & { readonly value: ReadonlySignal<string>; readonly lines?: number },
 ) {

@@ -4,13 +4,13 @@ import { type JsonObject, jsonIntOrNull } from '../../values/json.ts';
 import { EventsApi } from '../events/events-api.ts';
 import { type BookingOrderRecord, readOrder, writeOrder } from './order-record.ts';
 
-/** What the service takes of an order: everything but the way to its character. */
+/** What the service takes of an order: everything but `character_path`, which only the app shows. */
 export function bodyOf(record: BookingOrderRecord): JsonObject {
   const { character_path: _, ...body } = record;
   return body;
 }
 
-/** The orders of the event for which one is sent, or those without an event. */
+/** The orders of the same event as the `sent` one, or those without an event. */
 export async function listOrders(
   client: ApiClient,
   sent: JsonObject,
@@ -20,7 +20,7 @@ export async function listOrders(
   return (await new EventsApi(client).fetchOrderRecords(event_id, date, today)).map(listedOf);
 }
 
-/** Those of the same client that stand anywhere else. */
+/** The orders of the same client that `listOrders` leaves out. */
 export async function listOrdersElsewhere(
   client: ApiClient,
   sent: JsonObject,

@@ -6,8 +6,8 @@ import type { OrderDetails } from './order-details.ts';
 export type Choice = readonly [number | undefined, string];
 
 /**
- * A drop-down shows its first entry for a value that is not in it, while the old one is sent: what the
- * order holds always has an entry of its own.
+ * Adds an entry for the value that the order holds, where the list has none. Without it the drop-down would
+ * show its first entry, while the order keeps the old value.
  */
 function withHeld(choices: Choice[], held: number | undefined, label: string): Choice[] {
   return choices.some(([id]) => id === held) ? choices : [...choices, [held, label]];

@@ -3,7 +3,7 @@ import { readLedgerEvent } from '../common/ledger-event.ts';
 
 const readImage = (json: JsonObject) => ({
   id: jsonIntOrNull(json.image_id),
-  /** The path under which the picture stands, and is deleted. */
+  /** The path for loading the picture, and for deleting it. */
   url: textOrEmpty(json.url),
 });
 export type OrderImage = Readonly<ReturnType<typeof readImage>>;
@@ -17,7 +17,7 @@ export function readOrderDetails(order: JsonObject) {
     id: jsonIntOrNull(order.booking_id),
     /** The event to which it belongs, archived or not. */
     event: event.id ? event : undefined,
-    /** The queue that it is joined to, if nobody can open that any more. */
+    /** The order's queue, if it was deleted or is no longer shared. */
     lostQueueId: queue.available === true ? undefined : jsonIntOrNull(queue.queue_id),
     images: asJsonMapList(order.images).map(readImage),
   };

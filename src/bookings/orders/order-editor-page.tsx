@@ -48,7 +48,7 @@ interface PartProps {
 }
 
 function Form({ state, fields }: PartProps) {
-  // The first two fill a phone's screen: what stands below them follows the first frame.
+  // The first two sections fill a phone's screen: the others are drawn after the first frame.
   const step = useDrawingSteps(2);
   return (
     <>
@@ -62,7 +62,7 @@ function Form({ state, fields }: PartProps) {
         )}
       </ArrivingContent>
       {state.isNew && <PasteCard state={state} />}
-      {/* What is typed while a message is read would give way to the message. */}
+      {/* While a pasted message is read nothing can be typed: the result would overwrite it. */}
       <div ref={fields} inert={state.paste.busy.value}>
         <TimeSection state={state} />
         <ClientSection state={state} />
@@ -103,7 +103,7 @@ function BottomBar({ state, fields }: PartProps) {
   };
   const save = async () => {
     await state.save();
-    // The field that was refused may have been scrolled away since.
+    // The refused field may be out of sight.
     requestAnimationFrame(() => {
       const refused = fields.current?.querySelector('[aria-invalid]');
       refused?.scrollIntoView({ block: 'center', behavior: 'smooth' });
@@ -111,7 +111,7 @@ function BottomBar({ state, fields }: PartProps) {
   };
   return (
     <>
-      {/* Here it is seen without leaving the field that it is about. */}
+      {/* Above the buttons the error is in sight wherever the form is scrolled to. */}
       <div class={css.error}>
         <InlineMessageBox message={state.errorText.value} />
       </div>

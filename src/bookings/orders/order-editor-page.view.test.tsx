@@ -74,7 +74,7 @@ test('the keyboard leads from text to text, and an error shows beside the button
   await expect.element(page.getByLabelText('尾款（元）')).toHaveFocus();
   await userEvent.click(page.getByTestId('bk-order-save'));
   await expect.element(page.getByText('金额只能填数字。')).toBeInViewport();
-  // Whoever can't see both hears of it at the field.
+  // Screen readers tell it at the field.
   await expect.element(page.getByLabelText('定金（元）')).toBeInvalid();
   await expect.element(page.getByLabelText('总价（元）')).toBeValid();
 });

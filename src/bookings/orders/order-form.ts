@@ -32,8 +32,8 @@ interface PresetMatch {
 }
 
 /**
- * The fields of the order form with the rules that fill one from another. Money follows the presets
- * until the user has a say in it, and the balance follows price and deposit until it is typed itself.
+ * The fields of the order form with the rules that fill one from another. The amounts follow the presets
+ * until the user changes one, and the balance follows price and deposit until it is typed itself.
  */
 export class OrderForm {
   readonly #clock: Pick<Clock, 'now'>;
@@ -61,8 +61,8 @@ export class OrderForm {
   }
 
   /**
-   * Shows an order with what was typed into it; `saved` is what the service has. The money of one that exists is
-   * settled: no preset may touch it.
+   * Shows an order with what was typed into it; `saved` is what the service has. No preset changes the
+   * amounts of an order that exists.
    */
   load(fields: OrderFields, { exists, saved = fields }: LoadedOrder): void {
     if (exists) this.#setMoneyByHand();
@@ -70,11 +70,11 @@ export class OrderForm {
     this.#all.value = fields;
   }
 
-  /** Goes on with a draft. Whatever money it holds may have been typed, so it stays. */
+  /** Puts a draft into the form. Its amounts may have been typed, so no preset changes them. */
   restore(fields: OrderFields): void {
     const amounts = [fields.price_total, fields.deposit, fields.balance].map(parseAmountToCents);
     this.#moneyByHand ||= amounts.some((cents) => cents !== 0);
-    // One that stood there already was agreed, or typed before.
+    // A balance that was in the form already keeps its mark: typed by hand or not.
     if (fields.balance !== this.#all.peek().balance) this.#balanceByHand = isOwnBalance(fields);
     this.#match = undefined;
     this.#all.value = fields;
@@ -84,7 +84,7 @@ export class OrderForm {
   fillFromText({ fields: named, missing }: OrderMessage): void {
     const before = this.#all.value;
     const { people, photo_count, coop } = overlay(before, named);
-    // A preset's price for other numbers must not stay.
+    // A price that came from a preset does not stay when the message names other numbers.
     const open = this.#match ? this.#matchPresetByCounts({ ...before, people, photo_count, coop }) : before;
     const isPriced = 'price_total' in named || 'deposit' in named;
     if (isPriced || 'balance' in named) this.#setMoneyByHand();
@@ -141,7 +141,7 @@ export class OrderForm {
     }
   }
 
-  /** The character is a tag: the way to it from below the root "角色", itself last. */
+  /** Sets a character from the tags. `path` leads from below the root "角色" to its tag, which is last. */
   chooseCharacter(path: OrderFields['character_path']): void {
     const tag = path.at(-1);
     batch(() => {
@@ -165,7 +165,7 @@ export class OrderForm {
     this.#presetId.value = id;
   }
 
-  /** The first preset for as many people and photos sets the price; one that fits no longer is undone. */
+  /** The first preset for these people and photos sets the price; one that no longer fits is taken back. */
   #matchPresetByCounts(fields: OrderFields): OrderFields {
     if (this.#moneyByHand) return fields;
     const open = this.#withoutMatch(fields);
@@ -185,7 +185,7 @@ export class OrderForm {
     return isUnpaid(fields.coop) ? { ...filled, ...noMoney } : filled;
   }
 
-  /** A price that came with a preset and that nobody typed is due only while something is to be paid. */
+  /** Clears the price of a preset when the terms become unpaid, and brings it back when they become paid. */
   #withTerms(fields: OrderFields, before: OrderFields): OrderFields {
     if (this.#moneyByHand || isUnpaid(fields.coop) === isUnpaid(before.coop)) return fields;
     if (isUnpaid(fields.coop)) return { ...fields, ...noMoney };
@@ -237,7 +237,7 @@ function overlay(before: OrderFields, named: Partial<OrderFields>): OrderFields 
   return 'character_path' in named ? fields : { ...fields, character_path: [] };
 }
 
-/** A name that is not the tag's own belongs to no tag. */
+/** Unlinks the character's tag once the name is no longer that of the tag. */
 function withoutForeignTag(fields: OrderFields, before: OrderFields): OrderFields {
   const known = before.character_path.at(-1)?.name ?? before.character_text.trim();
   if (fields.character_text.trim() === known) return fields;

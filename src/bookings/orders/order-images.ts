@@ -6,11 +6,11 @@ import { sendChange } from '../common/send-change.ts';
 import type { OrderDetails, OrderImage } from './order-details.ts';
 import type { OrdersApi } from './orders-api.ts';
 
-/** The private reference images of an order that exists. They are kept at once, apart from the form. */
+/** The private reference images of a saved order. Each is uploaded or deleted at once, not with the form. */
 export class OrderImagesState extends ScreenState {
   readonly #api: OrdersApi;
   readonly #app: Pick<AppScope, 'deps'>;
-  /** A new order has none, and can have no images. */
+  /** `undefined` for a new order, which can have no images yet. */
   #bookingId: number | undefined;
   readonly #recover: ErrorRecovery;
   readonly #images = signal<readonly OrderImage[]>([]);

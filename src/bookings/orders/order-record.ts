@@ -12,7 +12,7 @@ import { formatCentsAsYuan, parseAmountToCents, typedAmountOf } from '../../valu
 import { parseCount } from '../../values/typed-count.ts';
 import { coop, orderStatus } from '../common/ledger-codes.ts';
 
-/** One tag on the way from below the root "角色" to the chosen character. */
+/** One tag of the path from the root "角色" down to the chosen character, without the root. */
 export interface CharacterStep {
   readonly tag_id: number;
   readonly name: string;
@@ -144,8 +144,8 @@ export type BookingOrderRecord = ReturnType<typeof writeOrder>;
 const typedNumbers = ['photo_count', 'price_total', 'deposit', 'balance', 'deliver_days'] as const;
 
 /**
- * The record as a draft keeps it. A text that is no number yet would come back empty, so it stands
- * beside the record as it was typed.
+ * The record as a draft keeps it. A typed text that is no number, such as "4张", would be lost in the record:
+ * it is kept beside it, in `as_typed`.
  */
 export function writeDraft(fields: OrderFields): JsonObject {
   const record = writeOrder(fields);
@@ -161,31 +161,31 @@ export function readDraft(draft: JsonObject): OrderFields {
   return { ...readOrder(draft), ...Object.fromEntries(texts) };
 }
 
-/** What is due after the deposit; nothing while one of the two is no amount. */
+/** The price without the deposit; `undefined` while one of the two is no amount. */
 export function openBalance({ price_total, deposit }: OrderFields): number | undefined {
   const price = parseAmountToCents(price_total);
   const paid = parseAmountToCents(deposit);
   return price === undefined || paid === undefined ? undefined : Math.max(0, price - paid);
 }
 
-/** Agreed or typed, and not what follows from price and deposit. */
+/** Whether the balance was agreed or typed, instead of calculated from price and deposit. */
 export const isOwnBalance = (fields: OrderFields): boolean =>
   parseAmountToCents(fields.balance) !== openBalance(fields);
 
 /**
- * What was typed into the order that was `shown`, over the order as it is `now`. A balance that followed the price
- * or the deposit typed here follows what has become of both.
+ * What was typed into the order that was `shown`, over the order as it is `now`. Where price or deposit were
+ * typed, a calculated balance is calculated again from the merged amounts.
  */
 export function mergeOrder(typed: OrderFields, shown: OrderFields, now: OrderFields): OrderFields {
   const merged = mergeChanges(typed, shown, now, ['character_path']);
   if (typed.price_total === shown.price_total && typed.deposit === shown.deposit) return merged;
   const rest = isOwnBalance(typed) ? undefined : openBalance(merged);
   if (rest !== undefined) return { ...merged, balance: formatCentsAsYuan(rest) };
-  // One that was agreed before, and not typed here, may have been agreed anew elsewhere.
+  // An agreed balance that was not typed here may have been changed on another phone: that one counts.
   return isOwnBalance(shown) ? merged : { ...merged, balance: typed.balance };
 }
 
-/** What one of them says holds only beside the others. */
+/** Fields that belong together: a tick for a payment counts for the amount beside it. */
 export const moneyKeys = [
   'price_total',
   'deposit',
@@ -204,7 +204,7 @@ const paymentOf = (fields: OrderFields, part: Payment): Partial<OrderFields> => 
   [`${part}_received_on`]: fields[`${part}_received_on`],
 });
 
-/** The same without what was typed of the deposit; a balance that followed it follows back. */
+/** What was typed, but with the deposit as it was `shown`. A calculated balance is calculated again. */
 function withoutDeposit(typed: OrderFields, shown: OrderFields): OrderFields {
   const rest = { ...typed, ...paymentOf(shown, 'deposit') };
   if (isOwnBalance(typed)) return rest;
@@ -213,9 +213,9 @@ function withoutDeposit(typed: OrderFields, shown: OrderFields): OrderFields {
 }
 
 /**
- * The same for the form and the service. A tick says that the amount beside it has come in: where one phone has ticked
- * and the other one changed the amount, money would be owed nowhere. That payment stays as it is `now`, and the user
- * has to look at it first.
+ * Merges like `mergeOrder`, but never a tick from one phone with an amount from the other: the new amount
+ * would count as paid though only the old one was. Such a payment stays as it is `now`, and `doubt` asks the
+ * user to check it.
  */
 export function joinOrder(typed: OrderFields, shown: OrderFields, now: OrderFields) {
   const isTorn = (part: Payment, merged: OrderFields) =>

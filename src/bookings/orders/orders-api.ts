@@ -42,7 +42,7 @@ export class OrdersApi {
   /** Gives the order as the service keeps it now. */
   async saveOrder(id: number | undefined, body: JsonObject): Promise<JsonObject> {
     const reply = await this.#save(ordersPath, id, body);
-    // Some answers say only that it is saved.
+    // Some replies leave out the order.
     return id === undefined || tells(reply, 'booking') ? bookingOf(reply) : this.fetchOrder(id);
   }
 
@@ -55,7 +55,7 @@ export class OrdersApi {
     await uploadMultipart(this.client, `${ordersPath}/${id}/images`, { files: [file] });
   }
 
-  /** Deletes what stands at a path that the service itself gave. */
+  /** Deletes an image by its path, which came with the order. */
   async deletePath(path: string): Promise<void> {
     if (!validateInAppPath(path)?.startsWith('/api/'))
       throw new ApiError(0, 'bad_path', '操作失败，请稍后重试。');

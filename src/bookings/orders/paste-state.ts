@@ -11,7 +11,7 @@ export class PasteState extends ScreenState {
   readonly #text = signal('');
   readonly text: ReadonlySignal<string> = this.#text;
   readonly #notes = signal<readonly string[] | undefined>(undefined);
-  /** What the service remarks on the last message it read; nothing before the first. */
+  /** Remarks on the last message, such as "character_ambiguous"; `undefined` before the first one. */
   readonly notes: ReadonlySignal<readonly string[] | undefined> = this.#notes;
 
   constructor(api: OrdersApi, form: OrderForm, today: () => string) {

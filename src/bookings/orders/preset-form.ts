@@ -30,7 +30,7 @@ export class PresetForm extends RowForm<PresetFields, PricePreset> {
   readonly fields: ReadonlySignal<PresetFields> = this.#fields;
   protected readonly empty = emptyFields;
 
-  /** What price and share come to; empty while there is no price. */
+  /** Deposit and balance in yuan; empty while there is no price. */
   readonly depositPreview = computed(() => {
     const price = parseAmountToCents(this.#fields.value.price) ?? 0;
     const ratio = parseCount(this.#fields.value.depositRatio);

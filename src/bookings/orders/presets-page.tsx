@@ -27,7 +27,7 @@ export function PricePresetsPage() {
   const presets = state.reply.value;
   const edit = async (preset: PricePreset) => {
     await state.loadPreset(preset);
-    // Once it is drawn: a preset adds a line to the form.
+    // After the form is drawn: the opened preset adds a line to it.
     requestAnimationFrame(() => form.current?.scrollIntoView({ block: 'nearest', behavior: 'smooth' }));
   };
   return (
@@ -95,7 +95,7 @@ function PresetCard({ preset, state, onEdit }: PresetCardProps) {
   );
 }
 
-/** Breaks between its parts, not within them. */
+/** On a narrow screen the line breaks between the parts, not within them. */
 function Summary({ parts }: { parts: readonly string[] }) {
   return (
     <p class={css.summary}>
@@ -114,7 +114,7 @@ function FormCard({ form, onSave }: { form: PresetForm; onSave: () => void }) {
   return (
     <CardBox testId="bk-preset-form">
       <h2 class={css.formTitle}>{form.editedId.value === undefined ? '新增预设' : '编辑预设'}</h2>
-      {/* What is typed belongs to the next preset once this one is saved. */}
+      {/* While saving nothing can be typed: the form is cleared afterwards. */}
       <div inert={busy}>
         <FieldGroup label="名称">
           <PresetInput form={form} field="name" hint="例如：单人 4 张" maxLength={80} />

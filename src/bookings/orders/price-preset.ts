@@ -12,7 +12,7 @@ export const readPreset = (json: JsonObject) => ({
   price: jsonIntOrNull(json.price) ?? 0,
   typedPrice: typedAmountOf(json.price),
   depositRatio: jsonIntOrNull(json.deposit_ratio) ?? 0,
-  /** As the service reckoned it. */
+  /** In cents, as the service has calculated it. */
   deposit: jsonIntOrNull(json.deposit) ?? 0,
   deliverDays: jsonIntOrNull(json.deliver_days),
 });
@@ -37,7 +37,7 @@ export const typedFieldsOf = (preset: PricePreset): PresetFields => ({
   deliverDays: String(preset.deliverDays ?? ''),
 });
 
-/** As the service takes a preset; a price that can't be read stays as it is. */
+/** As the service takes a preset. A price that is no amount, such as "面议", is sent back as it came. */
 export const writePreset = (fields: PresetFields) => ({
   name: fields.name.trim(),
   photo_count: parseCount(fields.photoCount) ?? 0,

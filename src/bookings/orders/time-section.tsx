@@ -68,7 +68,7 @@ function DateField({ state: { form } }: { state: BookingEditorState }) {
   );
 }
 
-/** When the light is good there, for a shoot whose place and day are known. */
+/** The sun times at the place of the shoot; empty until its city and day are known. */
 function SunCard({ state }: { state: BookingEditorState }) {
   const city = state.city.value;
   const date = state.form.fields.date.value;

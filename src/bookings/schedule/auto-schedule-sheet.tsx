@@ -37,7 +37,7 @@ function draftsOf({ api, deps, session }: ScheduleScope, eventId: number): Sched
   return drafts;
 }
 
-/** Sends what was planned for the event and could not be saved, also before the app was closed. */
+/** Sends plans for the event that could not be saved before, also those of an earlier run of the app. */
 export const sendPlannedTimes = (app: ScheduleScope, eventId: number): Promise<void> =>
   draftsOf(app, eventId).flush();
 
@@ -77,11 +77,11 @@ function AutoScheduleSheet({ create, close }: AutoScheduleSheetProps) {
   useEffect(() => {
     void state.loadDraft();
     void state.loadTemplates();
-    // An app in the background may be ended without a word.
+    // The phone may end an app in the background: the plan is saved before.
     return deps.lifecycle.onPaused(() => state.sendDraft());
   }, [state, deps]);
   useReturn(() => void state.comeBack());
-  // While times are written the sheet stays: its opener must learn of them.
+  // While times are written into the orders, back does not close the sheet: its opener waits for the result.
   useBack(() => state.running.value === 'apply');
   const apply = async () => {
     if (await state.applyPreview()) close(true);

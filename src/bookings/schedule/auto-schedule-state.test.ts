@@ -37,7 +37,7 @@ const orders = [
   { booking_id: 4, status: 1, date: days[1] },
 ].map(readListedOrder);
 
-/** The sheet of a two-day event. The service keeps a draft for each day, and answers the rest as told. */
+/** The sheet of a two-day event. The service keeps a draft for each day; `answers` are other replies. */
 async function openSheet(answers: Record<string, TestService> = {}) {
   const stored = new Map<string, JsonObject>();
   const { app, phone } = await testApp((request) => {
@@ -53,7 +53,7 @@ async function openSheet(answers: Record<string, TestService> = {}) {
   const api = new ScheduleApi(app.api);
   const drafts = new ScheduleDrafts({ api, phone: phone.deps, eventId: 9, isSignedIn: () => true });
   const bookings = signal(orders);
-  /** What the page behind the sheet shows once it has loaded again. */
+  /** The orders that the page behind the sheet gets when it loads again. */
   const service = { orders };
   onTestFinished(
     onLedgerChanged(() => {
@@ -139,7 +139,7 @@ test('saves go one after another and a failed one is tried again, also after clo
   await settle();
   expect([sent('draft').length, state.saveState.value]).toEqual([2, 'failed']);
   state.close();
-  // Opened again meanwhile, the day is as the user left it.
+  // Opened again before the retry, the day is as the user left it.
   expect((await open()).plan.slots.value).toHaveLength(2);
   await settle(60_000);
   expect(sent('draft').at(-1)).toMatchObject({ slots: [slots[1], { start: '10:40', end: '11:00' }] });
@@ -192,7 +192,7 @@ test('of slots that both have moved the later phone keeps its own; a plan is ask
   const shown = state.plan.guests.value;
   await state.runPreview();
   expect(sent('preview')[0]).toMatchObject({ slots: mine, choices: { 2: [1] } });
-  // Their boxes stay, and show them from now on.
+  // The guests keep their state objects, which show the new choices: their boxes need not be drawn anew.
   expect(shown.map(({ included }) => included.value)).toEqual([false, true]);
 });
 

@@ -24,15 +24,15 @@ interface AutoScheduleOptions {
   readonly phone: SavingPhone;
   readonly drafts: ScheduleDrafts;
   readonly event: LedgerEvent;
-  /** The event's orders as they are now: other phones add to them while the sheet is open. */
+  /** The event's orders, which may change while the sheet is open. */
   readonly bookings: ReadonlySignal<readonly ListedOrder[]>;
-  /** Asks the service for them. */
+  /** Loads the same orders from the service. */
   readonly fetchBookings: (signal?: AbortSignal) => Promise<readonly ListedOrder[]>;
-  /** The day to begin with; any other text takes the first. */
+  /** The day to begin with; the first where this is none of the event's days. */
   readonly initialDay: string;
 }
 
-/** Hands out the appointment times of one day of an event. The service finds the arrangement. */
+/** Assigns the guests of one day of an event to time slots. The service works out the assignment. */
 export class AutoScheduleState extends ScreenState {
   readonly #options: AutoScheduleOptions;
   readonly #selectedDay: Signal<string>;
@@ -40,7 +40,7 @@ export class AutoScheduleState extends ScreenState {
   readonly #loading = signal(true);
   readonly loading: ReadonlySignal<boolean> = this.#loading;
   readonly #loadError = signal('');
-  /** Why the day cannot be edited: it must not replace a draft that was never seen. */
+  /** Why the draft did not load. The day can't be edited then: saving would overwrite the draft unseen. */
   readonly loadError: ReadonlySignal<string> = this.#loadError;
   readonly #isEdited = signal(false);
   readonly #preview = signal<SchedulePreview | undefined>(undefined);
@@ -52,9 +52,9 @@ export class AutoScheduleState extends ScreenState {
   readonly #selectedTemplateId = signal<number | undefined>(undefined);
   readonly selectedTemplateId: ReadonlySignal<number | undefined> = this.#selectedTemplateId;
   readonly #newTemplates: FirstSave<SlotTemplate>;
-  /** The orders that were shown when it was asked for. */
+  /** The orders for which the preview was made. */
   #arranged: readonly ListedOrder[] = [];
-  /** How many other arrangements were asked for since the first. */
+  /** How many times the user has asked for another arrangement. */
   #variant = 0;
 
   /** The event's days. */
@@ -71,7 +71,7 @@ export class AutoScheduleState extends ScreenState {
     this.#selectedDay = signal(this.dates.includes(initialDay) ? initialDay : this.dates[0]!);
     this.selectedDay = this.#selectedDay;
     this.#newTemplates = saveNewTemplates(this, options.api, options.phone);
-    // With many guests the line for errors is far from most buttons.
+    // A message as well: with many guests the error text is far from most buttons.
     this.register(this.errorText.subscribe((message) => showSnackMessage(message)));
     this.register(onChange(options.bookings, (orders) => this.#followOrders(orders)));
   }
@@ -89,7 +89,7 @@ export class AutoScheduleState extends ScreenState {
     return this.#ofDay(this.#options.bookings.value);
   }
 
-  /** Those that take place on the day, or on no day yet. */
+  /** Orders on the selected day, and those without a date. */
   #ofDay(orders: readonly ListedOrder[]): readonly ListedOrder[] {
     const days = ['', this.#selectedDay.value];
     return orders.filter((order) => !isCancelled(order) && days.includes(order.date));
@@ -131,7 +131,7 @@ export class AutoScheduleState extends ScreenState {
 
   changeDay(day: string): void {
     if (day === this.#selectedDay.value) return;
-    // What was typed for the day before goes out first, under its own date.
+    // Changes for the former day are sent before the date changes.
     this.sendDraft();
     this.#selectedDay.value = day;
     void this.loadDraft();
@@ -147,7 +147,7 @@ export class AutoScheduleState extends ScreenState {
     return { date: this.#selectedDay.value, slots: this.plan.slots.value, choices: this.plan.choices };
   }
 
-  /** A preview belongs to the slots and choices for which it was asked. */
+  /** After a change of slots or choices the preview no longer fits, nor does one that is loading. */
   #dropPreview(): void {
     this.#preview.value = undefined;
     void this.newest('preview', async () => undefined);
@@ -182,7 +182,7 @@ export class AutoScheduleState extends ScreenState {
       this.newestIfAny('orders', fetchBookings),
     ]);
     this.#showNews(draft);
-    // The page behind this sheet shows them too.
+    // Tells the page behind this sheet, whose orders are shown here too.
     if (orders && JSON.stringify(orders) !== JSON.stringify(bookings.peek())) tellLedgerChanged();
   }
 
@@ -192,21 +192,21 @@ export class AutoScheduleState extends ScreenState {
     if (preview && !this.#isFor(preview, orders)) this.#dropPreview();
   }
 
-  /** Whether the arrangement was made of these orders. Some may have got its times: an answer was lost. */
+  /** Whether the preview still fits. Orders may have its times already, if the reply to `apply` was lost. */
   #isFor({ appointments }: SchedulePreview, orders: readonly ListedOrder[]): boolean {
     const timeOf = ({ date, startTime, endTime }: ListedOrder) => `${date} ${startTime} ${endTime}`;
     const before = new Map(this.#arranged.map((order) => [order.id, timeOf(order)]));
     const day = this.#selectedDay.peek();
     const given = new Map(appointments.map((guest) => [guest.id, timeOf({ ...guest, date: day })]));
     const now = this.#ofDay(orders);
-    // A new one without a time takes nobody's.
+    // A new order without a time takes no slot from anyone.
     const isKnown = (order: ListedOrder) =>
       [before.get(order.id), given.get(order.id)].includes(timeOf(order)) ||
       (!before.has(order.id) && !order.startTime);
     return this.#arranged.every(({ id }) => now.some((order) => order.id === id)) && now.every(isKnown);
   }
 
-  /** An arrangement is made of what the day holds now: another phone may have changed it. */
+  /** Loads what another phone has changed in the plan of the day. */
   async #followDay(): Promise<void> {
     this.#showNews(await this.newest('draft', this.#fetchNews));
   }
@@ -235,7 +235,7 @@ export class AutoScheduleState extends ScreenState {
         }
         showSnackMessage(`已写入 ${await api.applyAutoSchedule(event.id, preview)} 单的时间`);
       } finally {
-        // A lost answer does not say that nothing was written.
+        // Also after a failure: when only the reply was lost, the times were written.
         tellLedgerChanged();
       }
     });
@@ -252,7 +252,7 @@ export class AutoScheduleState extends ScreenState {
     });
   }
 
-  /** Without them the slots are laid out by hand. */
+  /** After a failure the sheet works without templates. */
   async loadTemplates(): Promise<void> {
     const { api } = this.#options;
     const templates = await this.newestIfAny('templates', (signal) => api.fetchSlotTemplates(signal));
@@ -276,7 +276,7 @@ export class AutoScheduleState extends ScreenState {
     if (await this.#mayDropPicks('清空')) this.plan.replaceSlots([]);
   }
 
-  /** Who can come when was asked of each guest: that is not lost by a slip. */
+  /** Asks before new slots delete what the user has set for each guest. */
   async #mayDropPicks(confirmLabel: string): Promise<boolean> {
     if (!this.plan.hasPicks) return true;
     const day = this.#selectedDay.peek();
@@ -318,13 +318,13 @@ export class AutoScheduleState extends ScreenState {
     });
   }
 
-  /** How a conflict calls the guest of an order, of whichever day. */
+  /** The name of a guest in a conflict, whose order may be on another day. */
   clientNameForBooking(id: number): string {
     const order = this.#options.bookings.value.find((booking) => booking.id === id);
     return order ? clientOf(order) : String(id);
   }
 
-  /** Sends at once what is not saved yet. */
+  /** Saves waiting changes at once. */
   sendDraft(): void {
     void this.#options.drafts.flush();
   }

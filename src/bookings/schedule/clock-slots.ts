@@ -6,7 +6,7 @@ export interface ClockSlot {
   readonly end: string;
 }
 
-/** The places of so many slots: somebody can take each of them. */
+/** The indexes of so many slots, for a guest who can take all of them. */
 export const allSlots = (count: number): readonly number[] =>
   Array.from({ length: count }, (_, index) => index);
 

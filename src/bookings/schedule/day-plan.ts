@@ -2,14 +2,14 @@ import { type ClockSlot, slotsAreValid } from './clock-slots.ts';
 import type { ScheduleDraft } from './schedule-records.ts';
 
 /**
- * What a draft says, without its places: a slot that another phone has added or taken out must not move what the
- * guests have picked.
+ * A draft with slots named by their times instead of their indexes. So the plans of two phones can be merged:
+ * a slot that one has added does not shift the choices of the other.
  */
 export interface DayPlan {
   readonly slots: ReadonlySet<string>;
   /** Those who take part. */
   readonly guests: ReadonlySet<string>;
-  /** A guest and a slot each. */
+  /** Each is a guest with a slot that suits. */
   readonly picks: ReadonlySet<string>;
 }
 
@@ -24,7 +24,7 @@ export function planOf({ slots, choices }: Omit<ScheduleDraft, 'date'>): DayPlan
   return { slots: new Set(names), guests: new Set(Object.keys(choices)), picks: new Set(picks) };
 }
 
-/** The plan as the service takes it. Of slots that overlap since two phones have changed them, `typed` has its own. */
+/** The plan as the service takes it. Where merged slots overlap, those of `typed` win. */
 export function draftOf(plan: DayPlan, typed: ScheduleDraft): ScheduleDraft {
   const slots = typed.slots.filter((slot) => plan.slots.has(nameOf(slot)));
   for (const name of plan.slots) {

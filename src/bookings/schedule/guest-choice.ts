@@ -1,10 +1,10 @@
 import { type ReadonlySignal, type Signal, signal } from '@preact/signals';
 import type { ListedOrder } from '../common/listed-order.ts';
 
-/** An order of the day: whether its guest takes part, and which slots suit. Each redraws alone. */
+/** Whether the guest of an order takes part, and which slots suit. A change redraws only this guest. */
 export class GuestChoice {
   readonly #order: Signal<ListedOrder>;
-  /** How the service names the guest among the choices. */
+  /** The guest's key in the `choices` of a draft. */
   readonly key: string;
   readonly #included = signal(true);
   readonly included: ReadonlySignal<boolean> = this.#included;
@@ -23,13 +23,13 @@ export class GuestChoice {
     return this.#order.value;
   }
 
-  /** The order as it has become elsewhere. */
+  /** Shows the order after it was loaded again. */
   showOrder(order: ListedOrder): void {
-    // Each new reading would redraw all guests.
+    // An equal order is skipped: setting it would redraw all guests.
     if (JSON.stringify(order) !== JSON.stringify(this.#order.peek())) this.#order.value = order;
   }
 
-  /** Takes over what another reading of the same guest says: whoever shows this one goes on. */
+  /** Takes the values of a newly loaded choice for the same guest, so that views can keep this object. */
   follow({ included, picks }: GuestChoice): this {
     this.#included.value = included.peek();
     this.#picks.value = picks.peek();
@@ -51,7 +51,7 @@ export class GuestChoice {
       : [...picks, slot].toSorted((a, b) => a - b);
   }
 
-  /** The slots after this one have moved up. */
+  /** A slot was removed: the indexes after it move up by one. */
   dropSlot(slot: number): void {
     const rest = this.#picks.value.filter((pick) => pick !== slot);
     this.#picks.value = rest.map((pick) => (pick > slot ? pick - 1 : pick));

@@ -8,15 +8,16 @@ import type { ClockSlot } from './clock-slots.ts';
 import type { GuestChoice } from './guest-choice.ts';
 import type { SlotPlan } from './slot-plan.ts';
 
-/** As many as a tall phone shows. */
+/** How many guests a tall phone shows. */
 const firstScreen = 4;
 
 /** Who takes part, and which slots suit. A tap redraws one guest alone. */
 export function GuestsStep({ plan }: { plan: SlotPlan }) {
   const list = useRef<HTMLDivElement>(null);
   const guests = plan.guests.value;
-  // About four slots fill a line. Written straight to the boxes: anything that the slots themselves inherit
-  // would make the browser look at each of them again. The tap that adds a slot does not wait for it.
+  // Guesses the height of boxes out of sight, with about four slots to a line. It is set on each box: an
+  // inherited value would make the browser restyle every slot. After a tap that adds a slot it is set later,
+  // not to delay that.
   useLayoutEffect(() => {
     const guess = () => {
       const height = `auto ${98 + plan.slotCount.peek() * 11}px`;
@@ -38,7 +39,7 @@ export function GuestsStep({ plan }: { plan: SlotPlan }) {
 
 interface GuestProps {
   readonly plan: SlotPlan;
-  /** The box's key too: a box keeps its guest. */
+  /** A box always has the same guest: the guest's key is its key. */
   readonly guest: GuestChoice;
 }
 

@@ -16,11 +16,11 @@ const eventPath = (eventId: number, action: string) =>
 
 export interface PreviewRequest extends ScheduleDraft {
   readonly seed: number;
-  /** The arrangement that the user has seen and wants to differ from. */
+  /** The arrangement that the user has seen: the service looks for another one. */
   readonly avoid?: Readonly<Record<string, number | null>>;
 }
 
-/** The requests that hand out appointment times for a day of an event. */
+/** The requests for assigning guests to time slots. */
 export class ScheduleApi {
   readonly client: ApiClient;
 
@@ -47,7 +47,7 @@ export class ScheduleApi {
     return readPreview(await this.client.requestJson('POST', eventPath(eventId, 'preview'), options));
   }
 
-  /** Writes the times into the orders; gives how many took theirs. */
+  /** Writes the times into the orders; gives how many orders were changed. */
   async applyAutoSchedule(eventId: number, { date, appointments }: SchedulePreview): Promise<number> {
     const assignment = appointments.map(({ id, startTime, endTime }) => ({
       booking_id: id,

@@ -18,7 +18,7 @@ async function openPhone() {
   });
   const closed = new AbortController().signal;
   let starts = 0;
-  /** The app that ran before has ended, and sends nothing more. */
+  /** Starts the app anew: the earlier run sends nothing more. */
   const start = async () => {
     const mine = ++starts;
     const api = new ScheduleApi(app.api);

@@ -29,19 +29,19 @@ interface ScheduleDraftsOptions {
 }
 
 /**
- * The drafts of one event, one for each day. What the service does not have yet lies on the phone, and goes out when
- * the event is opened again. Slots that overlap wait there until they are put right.
+ * The drafts of one event, one for each day. Changes that are not saved yet are kept on the phone, and sent
+ * when the event is opened again. Slots that overlap are not sent until the user has corrected them.
  */
 export class ScheduleDrafts {
   readonly #api: ScheduleApi;
   readonly #phone: SavingPhone;
   readonly #eventId: number;
   readonly #queue: SaveQueue<string, ScheduleDraft>;
-  /** Each day as it was before the changes that wait. */
+  /** Each day as it was before the unsaved changes: the base for merging them. */
   readonly #shown = new Map<string, ScheduleDraft>();
-  /** Where the changes of each day lie. */
+  /** Where the unsaved changes of each day are kept on the phone. */
   readonly #stores = new Map<string, MiniAppDraftStore>();
-  /** What an earlier session of the app has left is in the queue by then. */
+  /** Resolves once changes that an earlier run of the app has left are in the queue. */
   readonly #isReady: Promise<void>;
   #saving: Promise<void> = Promise.resolve();
 
@@ -75,37 +75,38 @@ export class ScheduleDrafts {
       const typed = readStored(one.data);
       const { date } = typed;
       const shown = isJsonObject(one.data.shown) ? readStored(one.data.shown) : nothingPlanned(date);
-      // Of two windows each may have left changes of the same day.
+      // Two windows may each have left changes of the same day: they are merged.
       const other = this.#queue.waiting(date);
       if (!other) this.#shown.set(date, shown);
       this.saveSoon(
         other ? draftOf(mergeChanges(planOf(typed), planOf(shown), planOf(other)), typed) : typed,
       );
-      // It has its new place first: the app may end between the two, or the phone be full.
+      // The old copy is deleted only once the new one is written: the app may end in between, or the phone be
+      // full.
       const isWritten = await this.#stores.get(date)?.flush();
       if (isWritten !== false) await replaceLeftDraft(secureStorage, one);
     }
   }
 
-  /** The draft of a day: the one that still waits here, else the service's. */
+  /** The draft of a day: with unsaved changes the one on the phone, else the service's. */
   async load(date: string, closed: AbortSignal): Promise<KeptDraft> {
     await this.#isReady;
     const waiting = this.#queue.waiting(date);
     return waiting ? { ...waiting, isSaved: true } : this.#fetch(date, closed);
   }
 
-  /** The day is on the screen like this: what is changed counts from there. */
+  /** Notes what the screen shows: later changes are merged on this base. */
   show(draft: ScheduleDraft): void {
     if (!this.isWaiting(draft.date)) this.#shown.set(draft.date, draft);
   }
 
-  /** Sends what waits, and gives the day as another phone has left it since, if one has. */
+  /** Saves waiting changes, then gives the day if another phone has changed it. */
   async follow(date: string, closed: AbortSignal): Promise<KeptDraft | undefined> {
     await this.#queue.flush();
     await this.#saving.catch(() => {});
     const shown = this.#shown.get(date);
     const draft = await this.#fetch(date, closed);
-    // What was changed here meanwhile is newer.
+    // The user has changed the day during the request: the reply is older than that.
     if (this.isWaiting(date) || this.#shown.get(date) !== shown) return undefined;
     const isNews = draft.isSaved && shown !== undefined && !isSamePlan(planOf(draft), planOf(shown));
     return isNews ? draft : undefined;
@@ -154,7 +155,7 @@ export class ScheduleDrafts {
     store?.close();
   }
 
-  /** Sends at once what waits, also what an earlier session of the app has left. */
+  /** Saves waiting changes at once, also those that an earlier run of the app has left. */
   async flush(): Promise<void> {
     await Promise.all([...this.#stores.values()].map((store) => store.flush()));
     await this.#isReady;

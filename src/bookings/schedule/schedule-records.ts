@@ -15,7 +15,7 @@ const readSlots = (value: unknown): readonly ClockSlot[] =>
 const readPlaces = (value: unknown): readonly number[] =>
   Array.isArray(value) ? value.map((place) => jsonIntOrNull(place) ?? -1) : [];
 
-/** Until it `isSaved`, nobody has chosen. */
+/** A draft that is not saved yet has only suggested slots, and no choices. */
 export function readDraft(json: JsonObject, date: string): ScheduleDraft & { readonly isSaved: boolean } {
   const slots = readSlots(json.slots);
   const isSaved = json.saved === true;
@@ -33,7 +33,7 @@ const readConflict = (json: JsonObject) => ({
   ...readListedOrder(json),
   hasChosen: json.reason !== 'no_choice',
   slots: readPlaces(json.slots),
-  /** The orders that want or have the same slots. */
+  /** The ids of orders that want or have the same slots. */
   rivals: readPlaces(json.rivals),
 });
 export type Conflict = Readonly<ReturnType<typeof readConflict>>;
@@ -47,7 +47,7 @@ export const readPreview = (reply: JsonObject) => ({
     slot: jsonIntOrNull(item.slot) ?? null,
   })),
   isOnlyOne: reply.only_one === true,
-  /** How many guests could have a slot, of how many. */
+  /** How many guests could get a slot, out of `total`. */
   placeable: jsonIntOrNull(reply.placeable) ?? 0,
   total: jsonIntOrNull(reply.total) ?? 0,
   conflicts: asJsonMapList(reply.conflicts).map(readConflict),

@@ -17,7 +17,7 @@ export class SlotPlan {
   /** The orders of the day. */
   readonly guests: ReadonlySignal<readonly GuestChoice[]> = this.#guests;
   readonly #genStart = signal('10:00');
-  /** What "生成" will make: from when, how long each, how many. */
+  /** The three fields for "生成": the start of the first slot, the length of each, and their number. */
   readonly genStart: ReadonlySignal<string> = this.#genStart;
   readonly #genLength = signal(20);
   readonly genLength: ReadonlySignal<number> = this.#genLength;
@@ -40,7 +40,7 @@ export class SlotPlan {
     return Object.fromEntries(included.map((guest) => [guest.key, guest.picks.value]));
   }
 
-  /** Shows another day, or the same as it is now. */
+  /** Shows another day, or the same day after it was loaded again. */
   open(slots: readonly ClockSlot[], guests: readonly GuestChoice[]): void {
     batch(() => {
       const known = new Map(this.#guests.peek().map((guest) => [guest.key, guest]));
@@ -50,7 +50,7 @@ export class SlotPlan {
     });
   }
 
-  /** The guests' orders as they have become elsewhere. */
+  /** Shows the guests' orders after they were loaded again. */
   showOrders(orders: readonly ListedOrder[]): void {
     const guests = new Map(this.#guests.peek().map((guest) => [guest.key, guest]));
     batch(() => {
@@ -86,13 +86,13 @@ export class SlotPlan {
     });
   }
 
-  /** Somebody can't take all of them: that was set by hand. */
+  /** Whether the user has set for any guest that some slots don't suit. */
   get hasPicks(): boolean {
     const count = this.#slots.peek().length;
     return this.#guests.peek().some((guest) => guest.picks.peek().length !== count);
   }
 
-  /** Other slots altogether: every guest can take all of them until told otherwise. */
+  /** Replaces all slots. Every guest can take all of the new ones until the user changes that. */
   replaceSlots(slots: readonly ClockSlot[]): void {
     this.#edit(() => {
       this.#slots.value = slots;
@@ -100,7 +100,7 @@ export class SlotPlan {
     });
   }
 
-  /** Adds a run of slots, for everybody. Who can take which of the others stays. */
+  /** Adds a run of slots that every guest can take. The choices among the other slots stay. */
   generateSlots(): void {
     const start = parseClockMinutes(this.#genStart.value);
     if (start === undefined) return;

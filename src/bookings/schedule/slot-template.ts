@@ -26,7 +26,7 @@ export const saveNewTemplates = (
     keyOf,
     list: async () => (await api.fetchSlotTemplates()).map(({ id, ...body }) => ({ id, body })),
     add: (body) => api.createSlotTemplate(body),
-    // The service changes none: another name or other slots make another template.
+    // The service can't change a template: a new name or other slots make another one.
     change: async (id, body, sent) =>
       isSameValue(body, sent) ? { ...readTemplate(body), id } : api.createSlotTemplate(body),
     idOf: ({ id }) => id,

@@ -4,7 +4,7 @@ import { AppTextInput } from '../../ui/inputs/text-inputs.tsx';
 import css from './auto-schedule.module.css';
 import type { AutoScheduleState } from './auto-schedule-state.ts';
 
-/** Slots kept under a name, to be used for any event. */
+/** Saves slots under a name, and uses them for any event. */
 export function SlotTemplates({ state }: { state: AutoScheduleState }) {
   const templates = state.templates.value;
   const busy = state.busy.value;

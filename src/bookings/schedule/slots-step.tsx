@@ -50,7 +50,7 @@ export function SlotsStep({ state }: { state: AutoScheduleState }) {
   );
 }
 
-/** The button stays under the finger while a row comes in above it, so that one can tap it again. */
+/** Scrolls by the height of the row that was added above, so that the button can be tapped again at once. */
 function keepInPlace(buttons: HTMLElement, change: () => void): void {
   const top = () => buttons.getBoundingClientRect().top;
   const before = top();
@@ -59,12 +59,13 @@ function keepInPlace(buttons: HTMLElement, change: () => void): void {
   requestAnimationFrame(() => sheet.scrollBy(0, top() - before));
 }
 
-/** `index` is its key too. A change draws its own row alone. */
+/** Reads its slot through a signal of its own, so that a change redraws one row. */
 function SlotRow({ plan, index }: { plan: SlotPlan; index: number }) {
   const slot = useComputed(() => plan.slots.value[index]).value;
   if (!slot) return null;
   const edit = (edge: 'start' | 'end') => (time: string) => {
-    // While the time was picked, another phone's slots may have come into their places.
+    // Skipped if slots of another phone were loaded while the time was picked: the index may be another
+    // slot's.
     if (plan.slots.peek()[index] === slot) plan.editSlotTime(index, edge, time);
   };
   return (
@@ -100,7 +101,7 @@ function SlotRow({ plan, index }: { plan: SlotPlan; index: number }) {
 interface TimeBoxProps {
   readonly value: string;
   readonly label: string;
-  /** The end of a slot may be that of the day. */
+  /** The end of a slot may be 24:00. */
   readonly isEnd?: boolean;
   readonly testId: string;
   readonly onPick: (time: string) => void;

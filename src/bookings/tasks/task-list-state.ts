@@ -23,7 +23,7 @@ const doneTexts: Readonly<Record<string, string>> = {
   todo: '待办已完成',
 } satisfies Record<TaskKind, string>;
 const undoMs = 5000;
-/** Without a network it takes a while to find one. */
+/** How long undo is offered after it has failed: the user may need a while to find a network. */
 const retryMs = 15_000;
 /** A ticked row stays in sight for a moment. */
 const reloadPauseMs = 250;
@@ -41,7 +41,7 @@ export class TaskListState extends LedgerPageState<TaskList> {
   readonly #pendingKeys = signal<ReadonlySet<string>>(new Set());
   /** The keys of ticked tasks that still stand in the list. */
   readonly pendingKeys: ReadonlySignal<ReadonlySet<string>> = this.#pendingKeys;
-  /** Ticked tasks whose request has ended; the next reply says what became of them. */
+  /** Ticked tasks whose request has succeeded. They are gone from the list once it has loaded again. */
   readonly #answered = new Set<string>();
   #answeredBeforeLoad: readonly string[] = [];
 
@@ -61,7 +61,7 @@ export class TaskListState extends LedgerPageState<TaskList> {
     const reply = await this.#api.fetchTasks(this.today, event, kind, closed);
     const isOffered = reply.events.some(({ id }) => id === event);
     if (!event || event === withoutEvent || isOffered || closed.aborted) return reply;
-    // The event is gone: all others must not stay hidden behind it.
+    // The chosen event is no longer offered: its filter would hide all other tasks.
     this.#keepEventFilter('');
     return this.fetch(closed);
   }
@@ -75,7 +75,7 @@ export class TaskListState extends LedgerPageState<TaskList> {
     this.#pendingKeys.value = new Set([...this.#pendingKeys.value].filter((key) => !keys.includes(key)));
   }
 
-  /** The kind chosen already shows all kinds again. */
+  /** Choosing the same kind again takes the filter away. */
   chooseKind(kind: string): void {
     this.#kindFilter.value = kind === this.#kindFilter.value ? '' : kind;
     taskKindFilter.write(this.#session, this.#kindFilter.value);
@@ -112,14 +112,14 @@ export class TaskListState extends LedgerPageState<TaskList> {
     if (this.isShown) await this.load();
   }
 
-  /** The message outlives the page, and so does the way back. */
+  /** The message stays when the user leaves the page, with its button to undo. */
   #offerUndo(text: string, undo: () => Promise<unknown>, ms = undoMs): void {
     const takeBack = async () => {
       try {
         await undo();
         showSnackMessage('已撤销');
       } catch (error) {
-        // What was ticked stands nowhere any more: there is no other way back.
+        // The task is no longer in the list: only this message can undo it.
         if (error instanceof ApiError && error.mayPass) this.#offerUndo(error.message, undo, retryMs);
         else tellFailure(error);
       }

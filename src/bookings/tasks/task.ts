@@ -22,7 +22,7 @@ export function readTask(json: JsonObject) {
     label: textOrEmpty(json.label),
     dueDate: textOrEmpty(json.due_date),
     dueTime: textOrEmpty(json.due_time),
-    /** Whose next step it is. A to-do changes no order: it says itself to which one it is linked. */
+    /** The order whose next step it is; 0 for a to-do, whose order stands in `todo`. */
     orderId: (kind !== 'todo' && jsonIntOrNull(json.booking_id)) || 0,
     order: isJsonObject(json.booking) ? readListedOrder(json.booking) : undefined,
     todo: kind === 'todo' ? readListedTodo(json) : undefined,
@@ -38,13 +38,13 @@ export function readTaskList(reply: JsonObject) {
       label: textOrEmpty(label),
       tasks: asJsonMapList(items).map(readTask),
     })),
-    /** With the number of tasks of each, whichever are shown. */
+    /** The kinds to filter by, each with its number of tasks. */
     kinds: asJsonMapList(reply.kinds).map(({ key, label }) => ({
       key: textOrEmpty(key),
       label: textOrEmpty(label),
       count: jsonIntOrNull(counts[textOrEmpty(key)]) ?? 0,
     })),
-    /** Whose tasks can be chosen. */
+    /** The events to filter by. */
     events: asJsonMapList(reply.events).map(({ event_id, title }) => ({
       id: textOrEmpty(event_id),
       title: textOrEmpty(title),

@@ -24,7 +24,7 @@ export class TasksApi {
     return readTaskList(await this.client.requestJson('GET', `${root}/tasks`, { query, signal }));
   }
 
-  /** The user's own, all that are not done. */
+  /** The user's own to-dos that are not done. */
   async fetchTodos(today: string): Promise<readonly ListedTodo[]> {
     const { groups } = await this.fetchTasks(today, '', 'todo');
     return groups.flatMap(({ tasks }) => tasks.flatMap(({ todo }) => todo ?? []));
@@ -36,12 +36,12 @@ export class TasksApi {
     if (kind === 'balance' && order) await this.#checkBalance(order, orderId);
     const body = todo ? { kind, todo_id: todo.id } : { kind, booking_id: orderId, today };
     const reply = await this.client.requestJson('POST', `${root}/tasks/complete`, { body });
-    // As it came: the service compares it with what the order has become.
+    // Sent back unchanged: the service undoes the task only if the order has not been changed since.
     const undo = asJsonMap(reply.undo);
     return () => this.client.requestJson('POST', `${root}/tasks/undo`, { body: undo });
   }
 
-  /** A tick names no amount: what another phone has made of it meanwhile would count as paid, unseen. */
+  /** The request names no amount: a balance that another phone has changed would count as paid unseen. */
   async #checkBalance({ balance }: ListedOrder, orderId: number): Promise<void> {
     const now = readListedOrder(await new OrdersApi(this.client).fetchOrder(orderId)).balance;
     if (now === balance) return;

@@ -101,7 +101,7 @@ function KindChip({ state, kind, label, count = 0 }: KindChipProps) {
 }
 
 function Groups({ state, list: { groups } }: ListProps) {
-  // Where a task was ticked off, the next one or the order's next step comes to lie.
+  // Another task moves to where one was ticked off: the second tap of a double tap must not tick it too.
   useChangeUnderFinger(groups.flatMap(({ tasks }) => tasks.map(({ key }) => key)).join());
   if (groups.length === 0) return <NothingToDo state={state} />;
   return (

@@ -59,7 +59,7 @@ function TodoEditorSheet({ create, close }: TodoEditorSheetProps) {
   const state = useScreenState(create);
   const titleId = useLayerTitleId();
   const isNew = state.todoId === undefined;
-  // The sheet stands before the orders of two months are asked for.
+  // Only now, so that the sheet opens without waiting for the orders.
   useEffect(() => void state.loadBookingChoices(), [state]);
   useMissing(() => void state.loadBookingChoices());
 
@@ -89,7 +89,7 @@ function TodoEditorSheet({ create, close }: TodoEditorSheetProps) {
       <h2 class={css.title} id={titleId}>
         {isNew ? '新建待办' : '编辑待办'}
       </h2>
-      {/* Words that come after those that are being saved would go with the sheet. */}
+      {/* While saving nothing can be typed: it would be lost when the sheet closes. */}
       <div inert={busy}>
         <FieldGroup label="标题">
           <AppTextInput
@@ -150,7 +150,7 @@ function TodoEditorSheet({ create, close }: TodoEditorSheetProps) {
         <ActionPillButton
           label="取消"
           testId="bk-todo-cancel"
-          // What is being saved can't be called back.
+          // A save under way can't be cancelled: going back asks whether to leave.
           onTap={() => (busy ? void layers.back() : close(false))}
         />
         <ActionPillButton label="保存" primary busy={busy} testId="bk-todo-save" onTap={() => void save()} />
@@ -162,7 +162,7 @@ function TodoEditorSheet({ create, close }: TodoEditorSheetProps) {
   );
 }
 
-/** The orders by day and client. One that is linked but not among them keeps an entry, so that it can go. */
+/** The orders to link. A linked one that is not among them has an entry too, so that it can be unlinked. */
 function bookingChoices(bookings: readonly ListedOrder[], linked: number | undefined) {
   const options: [number | undefined, string][] = bookings.map((booking) => [
     booking.id,

@@ -32,7 +32,7 @@ const path = '/api/app/v1/bookings/todos';
 
 test('a new to-do is sent once, however often one taps, and also when its answer was lost', async () => {
   const todos: JsonObject[] = [];
-  // For another order, with the same words.
+  // An older to-do with the same title, for another order.
   const alike = { todo_id: 3, title: '买胶带', note: '', booking_id: 7, due_at: '2026-05-04T18:00' };
   const { state, saves } = await openEditor(undefined, ({ method, json }) => {
     if (method === 'GET') return { json: { ok: true, groups: [{ items: [...todos, alike] }] } };

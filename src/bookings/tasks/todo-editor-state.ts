@@ -23,7 +23,7 @@ interface TodoEditorOptions {
   /** When a new one is due; may be empty. */
   readonly initialDay: string;
   readonly today: string;
-  /** The way on that an error offers. */
+  /** Leads the user to what an error asks for, such as signing in. */
   readonly recover: ErrorRecovery;
 }
 
@@ -159,7 +159,7 @@ export class TodoEditorState extends ScreenState {
     });
   }
 
-  /** Leaves out what the opener did not know and the user did not touch: the service keeps it. */
+  /** Leaves out fields that the list did not tell and the user did not change: the service keeps them. */
   #body(): JsonObject {
     const { todo } = this.#options;
     const told = todo ? writeTodo(todo) : this.#before;

@@ -10,7 +10,7 @@ import { type SavingPhone, UnansweredSaves } from './unanswered-saves.ts';
 /** A record in the list that the new one belongs to. */
 export interface ListedRecord {
   readonly id: number;
-  /** What a form would send for it, as far as the list tells. */
+  /** The record as a form would send it, without fields that the list leaves out. */
   readonly body: JsonObject;
 }
 
@@ -27,7 +27,7 @@ interface FirstSaveOptions<Saved> {
     /** The records in other lists that look like it. */
     readonly list: (body: JsonObject, signal?: AbortSignal) => Promise<readonly ListedRecord[]>;
   };
-  /** Another phone may have changed the lost record: while this form is shown, the user is asked which one it is. */
+  /** While it is shown, the user is asked whether a record that another phone has changed is the lost one. */
   readonly form: Pick<ScreenState, 'isShown'>;
   /** What the user knows a record by. */
   readonly nameOf: (body: JsonObject) => string;

@@ -33,7 +33,7 @@ export class SaveQueue<Key, Value> {
   #isStopped = false;
   readonly #timers = new Map<Key, ReturnType<typeof setTimeout>>();
   readonly #state = signal<SaveState>('');
-  /** Of all keys together. */
+  /** For all keys together. */
   readonly state: ReadonlySignal<SaveState> = this.#state;
 
   constructor(options: SaveQueueOptions<Key, Value>) {
@@ -91,7 +91,7 @@ export class SaveQueue<Key, Value> {
     if (!isNewest() && this.#waiting.has(key)) return this.#send(key);
     if (error) {
       this.#waiting.set(key, { value: mine.value, hasFailed: true });
-      // What the service refuses it would refuse again.
+      // No retry after a refusal: the service would refuse the same value again.
       if (!(error instanceof ApiError) || error.mayPass)
         this.#sendIn(retryMs, key, Math.min(retryMs * 2, longestRetryMs));
     }

@@ -90,25 +90,33 @@ test('a watermark with a nickname that ends like an id goes on showing the nickn
 });
 
 test.each([
-  ['their nickname', 'nickname', 'PATCH', '/api/app/v1/settings/profile', { display_name: '林夏摄影' }],
-  ['their id', 'id', 'PUT', '/api/user/handle', { handle: 'linxia2026' }],
-])('a watermark follows its maker when they change %s', async (_, watermark, method, address, body) => {
-  const { call, service } = tavlo;
-  await call('demo', 'POST', '/api/account/upload-settings', { watermark });
-  const { json } = await call('demo', 'PUT', path(dunes), {
-    tags: tagsOf(await detail(dunes)),
-    watermark: true,
-  });
-  const shown = async (url: unknown) => Buffer.from(await (await fetch(service.base + url)).arrayBuffer());
-  const former = (json.image as Json).image_url;
-  const before = await shown(former);
-  expect((await call('demo', method, address, body)).status).toBe(200);
-  const { image_url } = await detail(dunes);
-  const now = await shown(image_url);
-  expect([image_url === former, now.equals(before)]).toEqual([false, false]);
-  // Lists that were loaded earlier find it too.
-  expect(await shown(former)).toEqual(now);
-});
+  ['nickname', 'nickname', 'PATCH', '/api/app/v1/settings/profile', 'display_name', ['林夏摄影', '林夏影像']],
+  ['id', 'id', 'PUT', '/api/user/handle', 'handle', ['linxia2026', 'linxia2027']],
+])(
+  'a watermark follows each change of its maker’s %s',
+  async (_, watermark, method, address, field, names) => {
+    const { call, service } = tavlo;
+    await call('demo', 'POST', '/api/account/upload-settings', { watermark });
+    const { json } = await call('demo', 'PUT', path(dunes), {
+      tags: tagsOf(await detail(dunes)),
+      watermark: true,
+    });
+    const shown = async (url: unknown) => Buffer.from(await (await fetch(service.base + url)).arrayBuffer());
+    const former = (json.image as Json).image_url;
+    const before = await shown(former);
+    for (const name of names) {
+      // An id may change once a month.
+      service.pass(32 * 24 * 60);
+      const { access_token: token } = await service.signIn();
+      expect((await service.call(method, address, { token, body: { [field]: name } })).status).toBe(200);
+    }
+    const { image_url } = (await tavlo.get('guest', path(dunes, '/detail'))).image as Json;
+    const now = await shown(image_url);
+    expect([image_url === former, now.equals(before)]).toEqual([false, false]);
+    // Lists that were loaded before the first change find it too.
+    expect(await shown(former)).toEqual(now);
+  },
+);
 
 test('an edited tag finds the work, and what a work must have is asked for', async () => {
   const { tags } = (await tavlo.get('demo', '/api/catalog/tags')) as { tags: Json[] };

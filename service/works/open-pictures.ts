@@ -19,7 +19,8 @@ export class OpenPictures {
   /** A work that was taken down has no picture. */
   workWith(id: string): Work | undefined {
     return this.#works.all.find(
-      ({ picture, state }) => (picture.id === id || picture.formerId === id) && state !== 'taken_down',
+      ({ picture, state }) =>
+        (picture.id === id || picture.formerIds?.includes(id)) && state !== 'taken_down',
     );
   }
 

@@ -12,8 +12,8 @@ export interface PictureFiles {
 /** A file that is shown. Other bytes are another picture with another id: clients keep them for weeks. */
 export interface Picture {
   readonly id: string;
-  /** Under which it was known before its maker changed their name: lists that are open still have it. */
-  readonly formerId?: string;
+  /** Its ids before each change of its maker's name: lists that were loaded then still ask for these. */
+  readonly formerIds?: readonly string[];
   /** Where its bytes are: a drawn picture, or what somebody has uploaded. */
   readonly sample?: string;
   readonly files?: PictureFiles;
@@ -53,5 +53,5 @@ export function withPresentMark(picture: Picture, maker: Account): Picture {
   if (!picture.mark || picture.mark === id || picture.mark === nickname) return picture;
   // A name may end with an id too.
   const mark = /^Tavlo · @[A-Za-z0-9]+$/.test(picture.mark) ? id : nickname;
-  return { ...marked(picture, mark), formerId: picture.id };
+  return { ...marked(picture, mark), formerIds: [...(picture.formerIds ?? []), picture.id] };
 }

@@ -75,8 +75,8 @@ export const readQueue = (json: JsonObject) => ({
 });
 export type ReferenceQueue = Readonly<ReturnType<typeof readQueue>>;
 
-export const queuesPath = '/mini-apps/reference-queues';
-export const queuePath = (queueId: number): string => `${queuesPath}/${queueId}`;
+export const queueListPath = '/mini-apps/reference-queues';
+export const queuePath = (queueId: number): string => `${queueListPath}/${queueId}`;
 
 export const longestQueueName = 20;
 

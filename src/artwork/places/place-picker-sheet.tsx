@@ -9,7 +9,7 @@ import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
 import type { ImagePlace } from './image-place.ts';
 import { placeLabel } from './place-label.ts';
 import css from './place-picker-sheet.module.css';
-import { type FoundPlace, isKnownPlace, PlaceSheetState } from './place-sheet-state.ts';
+import { type FoundPlace, isKnownPlace, PlaceSearchState } from './place-search-state.ts';
 import type { City, OutsidePlace } from './places-api.ts';
 
 /** Null for no place at all; nothing when the user turns back. */
@@ -29,7 +29,7 @@ interface PlacePickerProps {
 export function PlacePickerSheet({ city, onClose }: PlacePickerProps) {
   const app = useAppScope();
   const state = useLoadedState(
-    () => new PlaceSheetState(app.api, city, (error) => app.handleApiErrorWithRecovery(error)),
+    () => new PlaceSearchState(app.api, city, (error) => app.handleApiErrorWithRecovery(error)),
   );
   return (
     <>
@@ -42,7 +42,7 @@ export function PlacePickerSheet({ city, onClose }: PlacePickerProps) {
   );
 }
 
-function PlaceSearch({ state, onClose }: { state: PlaceSheetState } & Pick<PlacePickerProps, 'onClose'>) {
+function PlaceSearch({ state, onClose }: { state: PlaceSearchState } & Pick<PlacePickerProps, 'onClose'>) {
   const found = state.search.found.value;
   const failure = state.search.failure.value;
   useChangeUnderFinger(found);

@@ -14,8 +14,8 @@ import { tellQueueChanged } from '../queue-news.ts';
 import type { QueueWithItems } from '../queues-api.ts';
 import {
   type QueueItem,
+  queueListPath,
   queuePath,
-  queuesPath,
   type ReferenceQueue,
   type ReferenceType,
   typeLooks,
@@ -94,7 +94,7 @@ function Actions({ queue, state }: { queue: ReferenceQueue; state: QueueDetailSt
     const hasLeft = await showQueueShareSheet(state.queueId);
     if (!hasLeft) return state.isShown ? state.load() : undefined;
     // This page is left before it hears that the queue is gone.
-    openRoute(queuesPath, { replace: true });
+    openRoute(queueListPath, { replace: true });
     tellQueueChanged(state.queueId);
   };
   return (

@@ -7,8 +7,8 @@ import { tellQueueChanged } from '../queue-news.ts';
 import { QueuesApi } from '../queues-api.ts';
 import {
   type QueueItem,
+  queueListPath,
   queueNameFault,
-  queuesPath,
   type ReferenceQueue,
   type ReferenceType,
 } from '../reference-queue.ts';
@@ -121,7 +121,7 @@ export class QueueEditorState extends FormState {
     });
     if (!isGone) return;
     // The queue's own page is left before it hears of this.
-    this.#app.openRoute(queuesPath, { replace: true });
+    this.#app.openRoute(queueListPath, { replace: true });
     tellQueueChanged(this.queueId);
   }
 }

@@ -7,6 +7,7 @@ import { CardBox } from '../../ui/pages/cards.tsx';
 import { LoadErrorView } from '../../ui/pages/load-failures.tsx';
 import { CalendarNewsSwitch } from '../photo-alerts/calendar-news-switch.tsx';
 import type { CalendarDay } from './calendar-day.ts';
+import { pickCalendarPlace } from './calendar-place-sheet.tsx';
 import { calendarDateText } from './calendar-texts.ts';
 import { DateBar } from './date-bar.tsx';
 import { LightCard } from './light-card.tsx';
@@ -14,7 +15,6 @@ import { MilkyWayCard, MoonCard, TwilightCard } from './night-cards.tsx';
 import { PhotoCalendarApi } from './photo-calendar-api.ts';
 import type { PhotoCalendarState } from './photo-calendar-state.ts';
 import css from './photo-calendar-view.module.css';
-import { pickCalendarPlace } from './place-sheet.tsx';
 import { SunAngleCard } from './sun-angle-card.tsx';
 import { SunCard } from './sun-card.tsx';
 

@@ -12,7 +12,7 @@ export type FoundPlace = ImagePlace | OutsidePlace;
 export const isKnownPlace = (place: FoundPlace): place is ImagePlace => 'placeId' in place;
 
 /** Looks for a place in a city's library, and in an outside map for what that lacks. */
-export class PlaceSheetState extends PageState<City | null> {
+export class PlaceSearchState extends PageState<City | null> {
   readonly #client: ApiClient;
   readonly #places: PlacesApi;
   readonly search = new LiveSearch<FoundPlace>({

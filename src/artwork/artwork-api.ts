@@ -184,20 +184,19 @@ export class ArtworkApi {
     return (await this.#client.requestJson('GET', path, { signal })).public !== false;
   }
 
+  /** Gives what counts now; a reply that doesn't say it has done as asked. */
   async setShootingParamsPublic(imageId: string, isPublic: boolean): Promise<boolean> {
     const options = { body: { public: isPublic } };
     const reply = await this.#client.requestJson('PUT', imagePath(imageId, 'shooting-params'), options);
-    // Some answers say only that it is saved.
-    return tells(reply, 'public') ? reply.public !== false : this.fetchShootingParamsPublic(imageId);
+    return tells(reply, 'public') ? reply.public !== false : isPublic;
   }
 
-  /** `null` takes the place away. */
-  async setImagePlace(imageId: string, placeId: number | null): Promise<ImagePlace | null> {
+  /** `null` takes the place away. Gives the work's place now; `undefined` when the reply says only that it is saved. */
+  async setImagePlace(imageId: string, placeId: number | null): Promise<ImagePlace | null | undefined> {
     const path = imagePath(imageId, 'place');
     if (placeId === null) return readImagePlace((await this.#client.requestJson('DELETE', path)).place);
     const reply = await this.#client.requestJson('PUT', path, { body: { place_id: placeId } });
-    const isTold = tells(reply, 'place');
-    return readImagePlace((isTold ? reply : await this.#client.requestJson('GET', path, lenient)).place);
+    return tells(reply, 'place') ? readImagePlace(reply.place) : undefined;
   }
 
   /** Gives the new tag's id. Its names in all languages come with the catalogue, once that is loaded anew. */

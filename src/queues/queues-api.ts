@@ -10,7 +10,7 @@ import {
   tells,
   textOrEmpty,
 } from '../values/json.ts';
-import { readQueueMembers, readQueueUser } from './members/queue-members.ts';
+import { type QueueMembers, readQueueMembers, readQueueUser } from './members/queue-members.ts';
 import { type ReferenceType, readPickerItem, readQueue, readQueueItem } from './reference-queue.ts';
 
 const queuesEndpoint = '/api/reference-queues';
@@ -35,6 +35,9 @@ const readPickerPage = (reply: JsonObject) => ({
   /** How many more pictures the queue takes, when the service says so. */
   room: jsonIntOrNull(asJsonMap(reply.queue).remaining),
 });
+
+const membersIn = (reply: JsonObject): QueueMembers | undefined =>
+  tells(reply, 'members') ? readQueueMembers(reply) : undefined;
 
 export interface QueueChange {
   readonly name: string;
@@ -93,17 +96,15 @@ export class QueuesApi {
     return readQueueMembers(await this.client.requestJson('GET', path, { signal }));
   }
 
-  /** Gives the members as they are now. */
-  async addQueueMember(queueId: number, userId: number) {
+  /** Gives the members as they are now; `undefined` when the reply says only that it is done. */
+  async addQueueMember(queueId: number, userId: number): Promise<QueueMembers | undefined> {
     const path = `${queuesEndpoint}/${queueId}/members`;
-    const reply = await this.client.requestJson('POST', path, { body: { user_id: userId } });
-    return tells(reply, 'members') ? readQueueMembers(reply) : this.fetchQueueMembers(queueId);
+    return membersIn(await this.client.requestJson('POST', path, { body: { user_id: userId } }));
   }
 
-  /** Gives the members as they are now. */
-  async removeQueueMember(queueId: number, userId: number) {
-    const reply = await this.#endMembership(queueId, userId);
-    return tells(reply, 'members') ? readQueueMembers(reply) : this.fetchQueueMembers(queueId);
+  /** Gives the same as `addQueueMember`. */
+  async removeQueueMember(queueId: number, userId: number): Promise<QueueMembers | undefined> {
+    return membersIn(await this.#endMembership(queueId, userId));
   }
 
   /** The user no longer wants to share it. */

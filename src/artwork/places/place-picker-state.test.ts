@@ -62,6 +62,17 @@ test('a place is found by the newest words, chosen, and only cleared by its butt
   expect([sent('DELETE').length, work.place.value, row.cityName.value]).toEqual([1, null, '杭州']);
 });
 
+test('a place that was saved shows also when the network fails right after it', async () => {
+  const { row, work, type, service } = await openRow(null);
+  await row.load();
+  await type('会展');
+  service.next.set('/place', { json: { ok: true } });
+  const choosing = row.choose(row.search.found.value![1]!);
+  service.next.set('GET', { fault: 'socket' });
+  await choosing;
+  expect([work.place.value?.name, row.statusText.value]).toEqual(['会展中心', '拍摄地点已保存。']);
+});
+
 test('a place that was removed by a slip is looked for in its own city', async () => {
   const { row, type, sent } = await openRow({ ...lake, city_code: '320500', city_name: '苏州' });
   await row.load();

@@ -79,17 +79,18 @@ export class PlacePickerState extends SavedAtOnce {
     return [];
   }
 
-  async choose({ placeId }: ImagePlace): Promise<void> {
-    if (placeId !== undefined) await this.#save(placeId);
+  async choose(place: ImagePlace): Promise<void> {
+    if (place.placeId !== undefined) await this.#save(place);
   }
 
   clear(): Promise<void> {
     return this.#save(null);
   }
 
-  async #save(placeId: number | null): Promise<void> {
+  async #save(place: ImagePlace | null): Promise<void> {
     const change = async () => {
-      this.work.setPlace(await this.#works.setImagePlace(this.work.imageId, placeId));
+      const saved = await this.#works.setImagePlace(this.work.imageId, place?.placeId ?? null);
+      this.work.setPlace(saved === undefined ? place : saved);
       this.type('');
     };
     await this.save(change, '拍摄地点已保存。', () => {

@@ -1,4 +1,4 @@
-import { computed, type ReadonlySignal, signal } from '@preact/signals';
+import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { onMembershipChange } from '../../billing/on-membership-change.ts';
 import { ApiError } from '../../net/api-error.ts';
@@ -74,12 +74,14 @@ export class QueueShareSheetState extends QueuePageState<QueueMembers> {
       if (fans) this.#found.value = { search, fans };
     } catch (error) {
       if (!(error instanceof ApiError)) throw error;
-      this.showError(error.message);
+      // The list on display already answers this search.
+      if (this.#found.peek()?.search !== search) this.showError(error.message);
     }
   }
 
   /** Shares the queue with somebody, or no longer. */
-  async toggleFanShare({ id, name, isShared }: QueueUser): Promise<void> {
+  async toggleFanShare(user: QueueUser): Promise<void> {
+    const { id, name, isShared } = user;
     if (id === undefined || this.busy.peek()) return;
     this.showError('');
     if (isShared && !(await this.#confirmRemoval(name))) return;
@@ -88,8 +90,23 @@ export class QueueShareSheetState extends QueuePageState<QueueMembers> {
       const members = isShared
         ? await this.#api.removeQueueMember(this.queueId, id)
         : await this.#api.addQueueMember(this.queueId, id);
-      this.replace(members);
-      await this.loadFans();
+      this.#show({ ...user, isShared: !isShared }, members);
+      // Not awaited: the change is done, even if the lists can't be loaded after it.
+      void (members ? this.loadFans() : this.follow());
+    });
+  }
+
+  /** Shows a change as it was sent, and the members as the reply tells them, if it does. */
+  #show(changed: QueueUser, told: QueueMembers | undefined): void {
+    const found = this.#found.peek();
+    const shown = this.reply.peek();
+    const isOther = ({ id }: QueueUser) => id !== changed.id;
+    batch(() => {
+      if (found)
+        this.#found.value = { ...found, fans: found.fans.map((fan) => (isOther(fan) ? fan : changed)) };
+      const others = shown?.members.filter(isOther) ?? [];
+      const members = changed.isShared ? [...others, changed] : others;
+      if (told ?? shown) this.replace(told ?? { ...shown!, members });
     });
   }
 

@@ -70,8 +70,13 @@ function subscriptionService() {
     most: 9,
     isLost: false,
     isShort: false,
+    /** The network fails once a change has been stored. */
+    failsAfterSaving: false,
+    isOffline: false,
   };
   const answer: TestService = ({ url, method, json }) => {
+    if (store.isOffline) return { fault: 'socket' };
+    if (method !== 'GET') store.isOffline = store.failsAfterSaving;
     const name = url.searchParams.get('q');
     if (name) {
       const found = ['杭州市', '湖州市'].filter((one) => name === 'hz' || one.startsWith(name));
@@ -97,6 +102,35 @@ function subscriptionService() {
 }
 
 const city = (code: string) => ({ code, name: code, province: '' });
+
+test('what is stored reads as saved although it cannot be loaded after it; what the service left out goes later', async () => {
+  const { store, answer } = subscriptionService();
+  const { app } = await testApp(answer);
+  const editor = new SubscriptionEditorState(app);
+  await editor.load();
+  const shown = () => [
+    editor.choices.value.cities.map(({ code }) => code),
+    editor.savedText.value,
+    editor.errorText.value,
+    editor.isUnsaved,
+  ];
+  Object.assign(store, { isShort: true, failsAfterSaving: true });
+  editor.addCity(city('old'));
+  await editor.save();
+  expect(shown()).toEqual([['330100', 'old'], '已保存', '', false]);
+  store.isOffline = false;
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(shown()).toEqual([['330100'], '已保存', '', false]);
+
+  await editor.cancelSubscription();
+  expect(shown()).toEqual([[], '已取消订阅', '', false]);
+  // What is chosen meanwhile stays.
+  editor.addCity(city('310100'));
+  store.isOffline = false;
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(shown()).toEqual([['310100'], '', '', true]);
+  editor.close();
+});
 
 test('only what is stored reads as saved, and the list follows at once', async () => {
   const { store, answer } = subscriptionService();

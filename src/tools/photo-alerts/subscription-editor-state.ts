@@ -67,8 +67,8 @@ export class SubscriptionEditorState extends PageState<AlertSubscription> {
   }
 
   /** What is chosen and not saved stays. */
-  override comeBack(leftAt?: number): Promise<void> | undefined {
-    return this.isUnsaved ? undefined : super.comeBack(leftAt);
+  protected override async follow(): Promise<void> {
+    if (!this.isUnsaved) await super.follow();
   }
 
   searchCity(name: string): void {
@@ -128,7 +128,7 @@ export class SubscriptionEditorState extends PageState<AlertSubscription> {
     this.#change({ cities: citiesOf(codesOf(cities), cities) });
   }
 
-  #saveChoices(): Promise<AlertSubscription> {
+  #saveChoices(): Promise<AlertSubscription | undefined> {
     const choices = this.#choices.peek();
     let known = choices.cities;
     return saveChanges({
@@ -151,18 +151,25 @@ export class SubscriptionEditorState extends PageState<AlertSubscription> {
   }
 
   cancelSubscription(): Promise<void> {
-    return this.#submit(() => this.#api.clearSubscription(), '已取消订阅');
+    return this.#submit(async () => {
+      const stored = await this.#api.clearSubscription();
+      this.#choices.value = nothing;
+      return stored;
+    }, '已取消订阅');
   }
 
-  async #submit(request: () => Promise<AlertSubscription>, doneText: string): Promise<void> {
+  /** `request` leaves in `choices` what it has sent. */
+  async #submit(request: () => Promise<AlertSubscription | undefined>, doneText: string): Promise<void> {
     this.#savedText.value = '';
     await this.run(
       async () => {
         // Also when no answer came: it may have been stored all the same.
-        const stored = await request().finally(tellAlertsChanged);
-        this.replace(stored);
+        const told = await request().finally(tellAlertsChanged);
+        const stored = told ?? { choices: this.#choices.peek(), options: this.#options.peek()! };
         this.accept(stored);
-        this.#savedText.value = stored.choices.cities.length > 0 ? doneText : '已取消订阅';
+        this.replace(stored);
+        if (!told) await this.follow();
+        this.#savedText.value = this.#choices.peek().cities.length > 0 ? doneText : '已取消订阅';
       },
       recoverInForm(this, this.recover),
     );

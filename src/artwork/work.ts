@@ -53,7 +53,7 @@ export class Work {
   /** Deleted: every list leaves it out. */
   readonly gone: ReadonlySignal<boolean> = this.#gone;
   readonly #place = signal<ImagePlace | null | undefined>(undefined);
-  /** Null for nowhere; nothing while nobody has asked the service. */
+  /** `null` when the work has no place; `undefined` until that has loaded. */
   readonly place: ReadonlySignal<ImagePlace | null | undefined> = this.#place;
 
   readonly thumbUrl = computed(() => textOrEmpty(this.json.value.thumb_url) || this.imageUrl.value);
@@ -81,12 +81,12 @@ export class Work {
     return this.tags.value.map(({ name }) => name).join('、');
   }
 
-  /** Only what the service allows in so many words. */
+  /** True only for what the service explicitly allows. */
   can(capability: string): boolean {
     return asJsonMap(this.json.value.capabilities)[capability] === true;
   }
 
-  // What only the page of the work itself is told. Lists hold a thousand works: nothing is kept for these.
+  // Only the work's own page needs these. They are no signals, to save memory in lists of a thousand works.
 
   get isAiArtwork(): boolean {
     return this.json.value.is_ai_artwork === true;
@@ -139,7 +139,7 @@ export class Work {
     return { liked: this.liked.value, favorite: this.favorite.value, likeCount: this.likeCount.value };
   }
 
-  /** For the store of works alone, which knows what a reply may say. */
+  /** Only for `WorkStore`, which decides what a reply may change. */
   take(json: JsonObject): void {
     this.#json.value = json;
   }

@@ -50,7 +50,7 @@ test('the picture follows a finger, also when it lies on its side, and only one 
   await expect.element(on('stage-a')).toBeVisible();
   await on('detail-more').click();
   await on('menu-rotate').click();
-  // For a moment a closed menu lets taps pass.
+  // Just after a menu closes, taps are ignored for a moment.
   const stage = on('detail-stage').element();
   await expect.poll(() => stage.contains(document.elementFromPoint(300, 300))).toBe(true);
   const { width, height } = placeOf('stage-a');

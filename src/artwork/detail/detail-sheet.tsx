@@ -25,7 +25,7 @@ export function DetailSheet({ state }: { state: ArtworkDetailState }) {
     const collapsed = bar.current!.offsetHeight;
     return { now: bottom - top - stripHeight, collapsed, expanded: height - stripHeight };
   };
-  // The control with the focus goes out of sight: the handle is next to it.
+  // Opening and closing hide the control that has the focus: the handle takes it over.
   useLayoutEffect(() => {
     const [handle, ...others] = box.current!.querySelectorAll<HTMLElement>('button');
     if (others.some((control) => control === document.activeElement)) handle!.focus({ preventScroll: true });

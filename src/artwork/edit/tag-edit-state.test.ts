@@ -84,7 +84,7 @@ test('changing only the watermark keeps all tags, also those newer than the list
   editor.setWatermark(false);
   expect(await editor.save()).toBe(true);
   expect(sent()).toEqual([['/api/image/a', { tags: [111, 213], lang: 'zh', watermark: false }]]);
-  // What the viewer may do and has given the work is no part of an edit.
+  // The reply to an edit must not change the viewer's rights and like.
   expect([work.tags.value.length, work.can('is_own'), work.liked.value]).toEqual([2, true, true]);
 });
 

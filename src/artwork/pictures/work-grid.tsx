@@ -54,10 +54,10 @@ type TileMarksProps = Pick<ImageCardGridProps, 'onLike' | 'overlay' | 'selectedI
 };
 
 function TileMarks({ work, index, onLike, overlay, selectedIds }: TileMarksProps) {
-  // Of its own: a pick draws no other tile again.
+  // Computed for each tile, so that a pick redraws only that one.
   const isPicked = useComputed(() => selectedIds?.value?.has(work.imageId)).value;
   const pickMark = isPicked !== undefined && <PickMark id={work.imageId} isPicked={isPicked} />;
-  // Who deletes works for good sees all that are picked.
+  // Works that were taken down show their mark too: all that are picked may be deleted for good.
   if (work.takenDown.value) return pickMark;
   return (
     <>

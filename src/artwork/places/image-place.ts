@@ -11,7 +11,7 @@ export interface ImagePlace {
   readonly isPending: boolean;
 }
 
-/** Null for nowhere. */
+/** `null` when the work has no place. */
 export function readImagePlace(place: unknown): ImagePlace | null {
   if (!isJsonObject(place)) return null;
   return {

@@ -12,7 +12,7 @@ import css from './place-picker-sheet.module.css';
 import { type FoundPlace, isKnownPlace, PlaceSearchState } from './place-search-state.ts';
 import type { City, OutsidePlace } from './places-api.ts';
 
-/** Null for no place at all; nothing when the user turns back. */
+/** `null` for "不填地点"; `undefined` when the user closes the sheet. */
 export type PlaceChoice = ImagePlace | null | undefined;
 
 /** Lets the user choose a place of that city, or of the one in which they are at work. */
@@ -85,7 +85,7 @@ function PlaceSearch({ state, onClose }: { state: PlaceSearchState } & Pick<Plac
 
 interface PlaceHitProps {
   readonly place: FoundPlace;
-  /** Its place among those of the outside map. */
+  /** Its index among the places of the outside map. */
   readonly newIndex: number;
   readonly onChoose: (place: ImagePlace) => void;
   readonly onSubmit: ((place: OutsidePlace) => void) | undefined;

@@ -14,14 +14,14 @@ import { type City, PlacesApi } from './places-api.ts';
 export class PlacePickerState extends SavedAtOnce {
   readonly #works: ArtworkApi;
   readonly #places: PlacesApi;
-  /** That of the user. */
+  /** The city in which the user is at work. */
   readonly #city = signal<City | null | undefined>(undefined);
-  /** That of the last place there was: who removed it by a slip looks for it there. */
+  /** The city of the work's last place: one that was removed by mistake is searched there. */
   readonly #formerCity = signal<City | undefined>(undefined);
-  /** Until then nobody knows whether the work has a place. */
+  /** Whether the service has told if the work has a place. */
   readonly isLoaded = computed(() => this.work.place.value !== undefined);
   readonly #loadError = signal('');
-  /** Why it is still not known; empty while loading. */
+  /** Why the work's place could not be loaded; empty while loading. */
   readonly loadError: ReadonlySignal<string> = this.#loadError;
   readonly chosen = computed(() => this.work.place.value ?? undefined);
   /** Empty while there is none. */
@@ -72,7 +72,7 @@ export class PlacePickerState extends SavedAtOnce {
   }
 
   async #find(keyword: string, signal: AbortSignal): Promise<readonly ImagePlace[]> {
-    // The first request for the user's may have failed, or be under way.
+    // The user's city may still be loading, or have failed to load.
     const city = this.#formerCity.peek() ?? this.#city.peek() ?? (await this.#loadCity(signal));
     if (city?.code) return (await this.#places.searchPlaces(city.code, keyword, signal)).library;
     this.tell('请先选择城市。');
@@ -94,7 +94,7 @@ export class PlacePickerState extends SavedAtOnce {
       this.type('');
     };
     await this.save(change, '拍摄地点已保存。', () => {
-      // It may have been saved all the same.
+      // The place may have been saved although the reply was lost.
       void this.#loadPlace();
       return false;
     });

@@ -23,7 +23,7 @@ export class PlaceSearchState extends PageState<City | null> {
   });
   readonly keyword = signal('');
 
-  /** `city`: none for the one in which the user is at work. */
+  /** Without `city` it searches the one in which the user is at work. */
   constructor(client: ApiClient, city?: City, recover?: ErrorRecovery) {
     super(recover, city?.code && city.name ? city : undefined);
     this.#client = client;
@@ -56,7 +56,7 @@ export class PlaceSearchState extends PageState<City | null> {
     return [...library.map((place) => ({ ...place, cityCode: code, cityName: name })), ...external];
   }
 
-  /** Proposes a place of the outside map; nothing when it came to nothing. */
+  /** Proposes a place of the outside map for the library. Gives nothing when it was not added. */
   async submit(place: OutsidePlace): Promise<ImagePlace | undefined> {
     let created: ImagePlace | undefined;
     await this.run(async () => {

@@ -14,7 +14,7 @@ export interface OutsidePlace {
   readonly district: string;
   readonly category: string;
   readonly categoryLabel: string;
-  /** Its mark on that map. */
+  /** Its id on that map. */
   readonly ref: string;
 }
 
@@ -55,7 +55,7 @@ export class PlacesApi {
       signal,
     });
     return {
-      // One without a number could be shown, but not chosen.
+      // A place without an id can't be chosen.
       library: asJsonMapList(reply.library).flatMap((json) => {
         const place = readImagePlace(json);
         return place?.placeId === undefined ? [] : [place];

@@ -29,7 +29,7 @@ export class ReportsApi {
     };
   }
 
-  /** Gives the service's answer. */
+  /** Gives the service's words of thanks. */
   async submitReport(
     target: ReportTarget,
     targetId: string,

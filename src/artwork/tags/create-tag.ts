@@ -13,7 +13,7 @@ export interface TagCreateResult {
 }
 
 export const tagNotCreated: TagCreateResult = { ok: false, message: 'Tag 创建失败' };
-/** The user has thought better of it. */
+/** No tag was added, and there is nothing to say about it. */
 const leftAlone: TagCreateResult = { ok: false, message: '' };
 
 interface TagCreation {
@@ -26,7 +26,7 @@ interface TagCreation {
   readonly returnTo: string;
   /** Fires when that screen closes. */
   readonly closed: AbortSignal;
-  /** Given the tag that is to be chosen, and a tree that knows it. */
+  /** Called with the tag to choose, and a tree that has it. */
   readonly onCreated: (tree: TagTree, tagId: number) => void;
 }
 

@@ -10,7 +10,7 @@ import css from './tag-chip-area.module.css';
 import type { TagPickerState } from './tag-picker-state.ts';
 import type { TagSelection } from './tag-selection.ts';
 
-/** From one more on they are found by typing. */
+/** With more tags than this a field filters them by name. */
 const mostWithoutFilter = 30;
 
 interface ChipProps {
@@ -90,7 +90,7 @@ export function TagChipArea(props: TagChipAreaProps) {
   );
 }
 
-/** So many stand there at once; the next ones follow while one scrolls. */
+/** So many chips are drawn at once; the next ones follow while the user scrolls. */
 export const portion = 24;
 
 function ChipPortion({

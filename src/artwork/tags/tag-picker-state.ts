@@ -18,7 +18,7 @@ export class TagPickerState {
     this.#formParent.value = parentId;
   }
 
-  /** Another one may have been opened since. */
+  /** The form may stand below another tag by now: then it stays open. */
   closeForm(parentId: number): void {
     if (this.#formParent.peek() === parentId) this.#formParent.value = undefined;
   }

@@ -20,7 +20,10 @@ const slideWay = 160;
 /** Zooming and moving one picture that is shown as large as it fits. */
 export class PictureZoom {
   readonly #largestScale: number;
-  /** The same for a long picture, which is but a line as it fits: counted from the stage's whole width. */
+  /**
+   * The largest scale of the present picture. A long one is only a line when it fits: it may be enlarged
+   * beyond the stage's width.
+   */
   #largestNow: number;
   readonly #leastScale: number;
   readonly #placement = signal(fitted);
@@ -28,7 +31,7 @@ export class PictureZoom {
   readonly #isSliding = signal(false);
   /** It glides to its placement, rather than lying there already. */
   readonly isSliding: ReadonlySignal<boolean> = this.#isSliding;
-  /** Fingers move the picture; until then they lead to its neighbours. */
+  /** A finger moves a zoomed picture; otherwise it leads to the neighbours. */
   readonly isZoomed = computed(() => this.placement.value.scale > 1.01);
   #stage: PictureSize = { width: 0, height: 0 };
   /** As large as it is shown at scale 1. */
@@ -43,7 +46,7 @@ export class PictureZoom {
 
   /** `picture` counts for its proportions alone; one that is not known yet fills the stage. */
   layOut(stage: PictureSize, picture: PictureSize = stage): void {
-    // Nothing is seen of it.
+    // The stage is hidden.
     if (stage.width === 0 || stage.height === 0) return;
     const fit = Math.min(stage.width / picture.width, stage.height / picture.height);
     this.#stage = stage;

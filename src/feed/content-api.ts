@@ -36,7 +36,10 @@ export interface ArticlePage {
   readonly hasMore: boolean;
 }
 
-/** The requests behind the feed, the search and the articles. A reply fails only when it says so. */
+/**
+ * The requests behind the feed, the search and the articles. Replies may lack `ok`: only `ok: false` counts
+ * as a failure.
+ */
 export class ContentApi {
   readonly #api: ApiClient;
 

@@ -33,7 +33,7 @@ export class PlansApi {
     return jsonIntOrNull(reply.revision) ?? revision;
   }
 
-  /** The only time that the link's address is told. */
+  /** Makes a new link, and gives its address: no later reply tells that. */
   async createPlanShare(queueId: number, days: number) {
     const path = `${planPath(queueId)}/share`;
     const share = asJsonMap((await this.client.requestJson('POST', path, { body: { days } })).share);

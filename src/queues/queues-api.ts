@@ -107,7 +107,7 @@ export class QueuesApi {
     return membersIn(await this.#endMembership(queueId, userId));
   }
 
-  /** The user no longer wants to share it. */
+  /** Ends the user's own membership. */
   async leaveQueue(queueId: number, userId: number): Promise<void> {
     await this.#endMembership(queueId, userId);
   }
@@ -130,7 +130,10 @@ export class QueuesApi {
     );
   }
 
-  /** How many were added, and how many are no longer to be had. Those that were in already count as neither. */
+  /**
+   * Gives how many were added, and how many are no longer available. Pictures that were in the queue already
+   * count as neither.
+   */
   async addQueueItems(
     queueId: number,
     imageIds: readonly string[],

@@ -136,12 +136,12 @@ export type ShootPlan = Readonly<ReturnType<typeof readShootPlan>>;
 /** A plan that stands open in its editor, for what opens over it. */
 export interface OpenPlan {
   readonly queueId: number;
-  /** The service's last word on it. */
+  /** The plan as the service has it. */
   readonly reply: ReadonlySignal<ShootPlan | undefined>;
   /** The form as it stands, saved or not, as the service takes it. */
   readonly body: JsonObject;
   /** Waits for a save that runs and saves what is left. Fails with the reason why it can't. */
   saveRest(): Promise<void>;
-  /** The plan's link was made or ended; the plan itself stands on the service since. */
+  /** Takes over the plan's link after it was made or revoked. */
   takeShare(share: PlanShare): void;
 }

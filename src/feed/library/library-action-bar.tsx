@@ -9,7 +9,7 @@ export function LibraryActionBar({ selection }: { selection: LibrarySelection })
   const isBusy = selection.busy.value;
   const ifPicked = (action: () => Promise<void>) => (count > 0 && !isBusy ? () => void action() : undefined);
   const bar = useRef<HTMLDivElement>(null);
-  // The button that had the focus can't be used now: who works by keyboard goes on from here.
+  // The button that had the focus is disabled now: the bar takes it over for keyboard users.
   useLayoutEffect(() => {
     if (isBusy) bar.current!.focus({ preventScroll: true });
   }, [isBusy]);

@@ -64,7 +64,10 @@ export class LibraryState extends WorkList<LibrarySort> {
     return super.load(sort);
   }
 
-  /** Loads again after a change that the user made. A failure doesn't cover what they were told of it. */
+  /**
+   * Loads again after a change that the user made. A failure is not told: it would cover the message about
+   * the change.
+   */
   async follow(): Promise<void> {
     this.#isFollowing = true;
     try {
@@ -86,8 +89,8 @@ export class LibraryState extends WorkList<LibrarySort> {
   }
 
   /**
-   * A new chance for what has failed. The user may also come back from uploading, or from deleting works on
-   * their own pages.
+   * Loads again after a failure, or when the user may come back from uploading. Otherwise only checks for
+   * changes made on other pages or phones.
    */
   async catchUp(leftAt?: number): Promise<void> {
     if (this.loadError.peek() || this.#mayHaveGrown || this.works.peek()?.length === 0) await this.load();

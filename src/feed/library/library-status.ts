@@ -11,7 +11,7 @@ export interface LibraryStatus {
   readonly usedText: string;
   readonly limitText: string;
   readonly canUpload: boolean;
-  /** When it is deleted, in seconds; 0 when nobody says so. */
+  /** When the library is deleted, in seconds since 1970; 0 when the service doesn't say so. */
   readonly purgeDueAt: number;
 }
 

@@ -4,7 +4,7 @@ import { asJsonMap, asJsonMapList, type JsonObject, jsonIntOr } from '../../valu
 export interface UnreadSummary {
   /** How many came of each kind, as the service names them. */
   readonly stats: JsonObject;
-  /** The same by the categories under which the events are asked for. */
+  /** The same, added up for each category of events. */
   readonly counts: Readonly<Record<string, number>>;
   readonly announcements: readonly JsonObject[];
 }

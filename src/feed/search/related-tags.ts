@@ -11,7 +11,7 @@ export class RelatedTags extends ScreenState {
   readonly #filter: TagFilterState;
   readonly #matches = signal<readonly TagMatch[]>([]);
   readonly #isAsking = signal(false);
-  /** Their row may come: it must not push down what is touched by then. */
+  /** Related tags may still come: their row keeps its room meanwhile, so that they push nothing down. */
   readonly isAsking: ReadonlySignal<boolean> = this.#isAsking;
 
   /** Those that can still be added. Where one choice shuts out the others of its family, these are left out. */
@@ -35,7 +35,7 @@ export class RelatedTags extends ScreenState {
     this.#filter = filter;
   }
 
-  /** After each change of the chosen tags. Without an answer there are none. */
+  /** To be called after each change of the chosen tags. After a failure there are none. */
   async refreshRelatedTags(): Promise<void> {
     const tagIds = this.#filter.mostSpecificTags.peek().map(({ tagId }) => tagId);
     this.#isAsking.value = tagIds.length > 0;

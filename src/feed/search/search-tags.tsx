@@ -29,7 +29,7 @@ export const SearchSuggestionList = ({ suggestions, onSelect }: SuggestionsProps
 );
 
 interface TagsProps {
-  /** There are no tags without it. */
+  /** Nothing until the catalogue has loaded; `tags` is empty then. */
   readonly tree: TagTree | undefined;
   readonly tags: readonly Tag[];
   /** Chooses the tag, or takes it back. */

@@ -10,7 +10,7 @@ type FilterApp = Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>;
 /** The tags that narrow a screen's works, and the catalogue that they are chosen from. */
 export class TagFilterState extends PageState<TagTree> {
   readonly #client: ApiClient;
-  /** Named by a link before the catalogue was there. */
+  /** Tags named by a link, until the catalogue has loaded. */
   #awaited: readonly number[];
   #asking: Promise<void> | undefined;
   readonly #selectedTagIds = signal<ReadonlySet<number>>(new Set());
@@ -49,7 +49,7 @@ export class TagFilterState extends PageState<TagTree> {
     this.rebuildExpandedPaths();
   }
 
-  /** Asks for the catalogue unless it is there, and anew when it is older than the tag that is wanted. */
+  /** Loads the catalogue unless it is there, and again when it lacks the tag `wanted`. */
   async ready(wanted?: number): Promise<void> {
     const tree = this.tree.peek();
     if (tree && (wanted === undefined || tree.tagById(wanted))) return;
@@ -113,7 +113,9 @@ export class TagFilterState extends PageState<TagTree> {
     this.#select([]);
   }
 
-  /** The chosen tags as a search takes them: deep leaves apart, and without what these say already. */
+  /**
+   * The chosen tags as a search takes them: deep leaves apart, and without parents that all of these imply.
+   */
   splitForQuery(): Pick<FeedQuery, 'tags' | 'characterTags'> {
     const tree = this.tree.value;
     const rooted = [...this.#selectedTagIds.value].flatMap((id) => {

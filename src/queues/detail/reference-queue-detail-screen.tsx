@@ -93,7 +93,7 @@ function Actions({ queue, state }: { queue: ReferenceQueue; state: QueueDetailSt
   const share = async () => {
     const hasLeft = await showQueueShareSheet(state.queueId);
     if (!hasLeft) return state.isShown ? state.load() : undefined;
-    // This page is left before it hears that the queue is gone.
+    // First leaves this page, which would otherwise hear of the change and load a queue that is gone.
     openRoute(queueListPath, { replace: true });
     tellQueueChanged(state.queueId);
   };

@@ -16,7 +16,7 @@ async function openService(...ids: number[]) {
     queues: ids.map((queue_id) => ({ queue_id, name: `队列 ${queue_id}` })) as JsonObject[],
     answers: [] as ((done: TestAnswer) => TestAnswer | Promise<TestAnswer>)[],
     orders: [] as unknown[],
-    /** Lists are on their way until then. */
+    /** Replies with the list wait for this. */
     listed: undefined as Promise<void> | undefined,
   };
   const order = () => service.queues.map((queue) => queue.queue_id);

@@ -14,7 +14,7 @@ export const readQueueUser = (json: JsonObject) => ({
   handle: textOrEmpty(json.username),
   avatarUrl: textOrEmpty(json.avatar_url),
   hasAccepted: json.status === 'accepted',
-  // Said of fans alone.
+  // Only lists of fans tell these two.
   isShared: json.shared === true,
   isFollower: json.follows !== false,
 });

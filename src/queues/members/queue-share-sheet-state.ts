@@ -29,7 +29,10 @@ export class QueueShareSheetState extends QueuePageState<QueueMembers> {
   readonly keyword = signal('');
   #timer: ReturnType<typeof setTimeout> | undefined;
 
-  /** Members who follow the owner no longer stand before the fans: they can be removed like these. */
+  /**
+   * The owner's fans. Before them the members who no longer follow the owner, so that they can be removed
+   * too.
+   */
   readonly listed = computed((): readonly QueueUser[] => {
     const { search, fans } = this.#found.value ?? { search: '', fans: [] };
     if (search) return fans;
@@ -135,7 +138,7 @@ export class QueueShareSheetState extends QueuePageState<QueueMembers> {
 
   #change(change: () => Promise<void>): Promise<boolean> {
     return this.run(change, (error) => {
-      // It may have been done all the same.
+      // The change may have been made although its reply was lost.
       if (error.fate === 'unknown') void this.follow();
       return this.recover(error);
     });

@@ -1,6 +1,9 @@
 import { batch, type ReadonlySignal, type Signal, signal } from '@preact/signals';
 
-/** Which pictures are picked, and as the how manieth. Each tile hears of its own number alone. */
+/**
+ * The picked pictures with their numbers. Each number is a signal of its own, so that a pick redraws only the
+ * tiles it changes.
+ */
 export class PickedPictures {
   readonly #ids = signal<readonly string[]>([]);
   /** In the order in which they were picked. */

@@ -36,7 +36,7 @@ const types: Options<ReferenceType> = referenceTypes.map((type) => [type, typeLo
 
 interface PickerScreenProps {
   readonly queueId: number;
-  /** As the link names them; what it leaves out or nobody knows is a search for poses. */
+  /** As the link names them. Without known names it is a search for poses. */
   readonly source: string | undefined;
   readonly type: string | undefined;
 }
@@ -114,7 +114,7 @@ function Choice({ state, reply }: { state: ReferencePickerState; reply: QueueWit
   );
 }
 
-/** Apart from the pictures, which a pick must not draw again. */
+/** A component of its own, so that a pick doesn't redraw the pictures. */
 function QueueLine({ state, name }: { state: ReferencePickerState; name: string }) {
   const room = state.room.value;
   return (

@@ -67,7 +67,7 @@ test('another source shows nothing of the former, and the picks stay', async () 
   await vi.waitFor(() => expect(shown()).toEqual(['favorites']));
   late.resolve();
   await more;
-  // More without a place to go on from is no more.
+  // `has_more` without a cursor is the end of the list.
   expect([shown(), state.list.value.hasMore.value, numbers()]).toEqual([
     ['favorites'],
     false,

@@ -18,7 +18,7 @@ export class ConditionsState extends ScreenState {
   readonly #api: PlansApi;
   readonly #query: ReadonlySignal<string>;
   readonly #answer = signal<Answer | undefined>(undefined);
-  /** An answer belongs to what it was asked for: nothing of another day stays under a new one. */
+  /** The reply, if it is for the present day and place: conditions of another day must not show. */
   readonly #fitting = computed(() =>
     this.#answer.value?.query === this.#query.value ? this.#answer.value : undefined,
   );
@@ -26,7 +26,7 @@ export class ConditionsState extends ScreenState {
   /** Why there are none; empty while they are on their way. */
   readonly loadError = computed(() => this.#fitting.value?.error ?? '');
 
-  /** Without a query nothing is known of the plan yet. */
+  /** `query` is `undefined` until the plan has loaded. */
   constructor(api: PlansApi, query: ReadonlySignal<Query | undefined>) {
     super();
     this.#api = api;

@@ -8,7 +8,7 @@ export const formatOneDecimal = (value: number | undefined): string =>
 const around = (before: string, value: number | undefined, after: string) =>
   value === undefined ? '' : `${before}${formatOneDecimal(value)}${after}`;
 
-/** Below this the sun is gone, air that bends its light and all. */
+/** In degrees. Below this the whole sun has set, also with the light that the air bends. */
 const horizon = -0.8;
 
 export function sunPositionText({ altitude, azimuth, direction }: SunPosition): string {

@@ -85,7 +85,8 @@ function DayAndPlace({ form }: { form: PlanForm }) {
         />
       </FieldGroup>
       {date && where && (
-        // Anew for each day and place: the light of another one must not stay until the answer comes.
+        // The key makes a new card for each day and place: the former one's light must not show until the
+        // reply comes.
         <SunSummaryCard
           key={`${date} ${where}`}
           where={{ place: where }}

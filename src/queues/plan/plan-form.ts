@@ -7,7 +7,7 @@ import { longestProp, mostProps, type PlanFields, type PlanProp } from '../shoot
 export class PlanForm {
   readonly shootDate = signal('');
   readonly place = signal<ImagePlace | null>(null);
-  /** The texts are written by their inputs. */
+  /** The inputs write into these signals. */
   readonly character = signal('');
   readonly costume = signal('');
   readonly notes = signal('');
@@ -45,7 +45,7 @@ export class PlanForm {
     this.#props.value = this.#props.peek().toSpliced(index, 1);
   }
 
-  /** Gives what is wrong when the list takes no more. */
+  /** Gives an error message when the list is full. */
   addProp(): string {
     const text = this.newProp.peek().trim();
     if (text === '') return '';

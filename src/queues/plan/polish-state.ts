@@ -29,7 +29,8 @@ export class PolishState extends ScreenState {
   /** Busy from the first tap on: a second one must not ask, and pay, again. */
   polish(planId: string): Promise<boolean> {
     return this.run(async () => {
-      // What has been paid already, here without an answer or by a partner, is not paid again.
+      // The service may have paid advice that has not shown here: a reply was lost, or a partner has bought
+      // it.
       if (await this.#showUnseen()) return;
       const price = await this.#api.fetchPolishPrice(this.closed).catch((error: unknown) => {
         if (!(error instanceof ApiError)) throw error;

@@ -121,8 +121,8 @@ export const tagPath = (tags: readonly Tag[], tagId: number | null): { tag_id: n
     .map((tag) => ({ tag_id: tag.tag_id, name: tag.name_zh }));
 
 /**
- * Gives these tags and all above them. Whoever wants a tag means those below it too; asked this way round, it takes
- * as long for thousands of wanted tags as for one.
+ * The returned function adds all parents to a work's tags, so that a search for a tag also finds works with
+ * one below it. It takes as long for thousands of wanted tags as for one.
  */
 export function readerOfLines(tags: readonly Tag[]): (tagIds: readonly number[]) => ReadonlySet<number> {
   const above = new Map(tags.map((tag) => [tag.tag_id, tag.parent_tag_id]));

@@ -15,10 +15,7 @@ export const emptyFields: PlanFields = {
   notes: '',
 };
 
-/**
- * A place that somebody has proposed is known to him alone; whoever shares the plan may keep the one that
- * stands there already.
- */
+/** A proposed place can be chosen by its proposer alone. Partners may keep one that the plan has already. */
 function readPlace(value: unknown, kept: number | null, store: Store, userId: number): number | null {
   if (value === null || value === undefined) return null;
   const id = wholeOf((value as Json).place_id) ?? null;

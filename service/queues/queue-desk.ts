@@ -23,7 +23,9 @@ export class QueueDesk {
     this.works = new WorkDesk(context);
   }
 
-  /** Whom a picture is shown to: everybody once it is public, its maker always, but after a removal. */
+  /**
+   * Whether the user may see a work: everybody once it is public, its maker always, unless it was taken down.
+   */
   canSee(userId: number): (work: Work) => boolean {
     const published = new Set(this.works.works.published);
     return (work) =>

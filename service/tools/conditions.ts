@@ -60,7 +60,7 @@ function slotOf(query: Json) {
   const start = readOptional(query, 'start', () => readClock(query, 'start'));
   const end = readOptional(query, 'end', () => readClock(query, 'end'));
   const [from, to] = [start, end].map((time) => (time === null ? undefined : parseClockMinutes(time)!));
-  // Who ends earlier than he began does so after midnight.
+  // An end before the start is after midnight.
   const until = to !== undefined && from !== undefined && to < from ? to + 24 * hour : to;
   return { labels: { start: start ?? '', end: end ?? '' }, from, until };
 }
@@ -117,7 +117,7 @@ function conditions(call: Call, context: ServiceContext): Json {
     studio_tip: '',
     notes: [],
     advice: [],
-    // Without advice there is nothing to write better.
+    // Without advice there is nothing for the AI to improve.
     features: { polish: false },
   };
   if (query.scene_kind === 'studio') return { ...none, studio_tip: studioTip };

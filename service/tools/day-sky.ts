@@ -84,13 +84,13 @@ export class DaySky {
     ];
   }
 
-  /** What people should know who read the times. */
+  /** Notes that clients show with the times. */
   get notes(): string[] {
     const { clock } = this.spot;
     return clock === chinaClock ? [] : [`时间都是当地时间（UTC${clock.aheadAt(this.#sun.noon)}）。`];
   }
 
-  /** What the sun does, without its path. */
+  /** Sunrise, sunset, and the golden and blue hours. */
   get light() {
     const { up, down } = this.#passes(horizon);
     const { golden_high, golden_low, blue_low } = thresholds;

@@ -15,7 +15,7 @@ export interface Spot {
   readonly location: {
     readonly name: string;
     readonly kind: 'city' | 'place';
-    /** Of a place. */
+    /** The city of a place; empty for a city. */
     readonly city_name: string;
   };
   /** How a request names it. */

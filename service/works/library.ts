@@ -26,7 +26,7 @@ export class Library {
     this.#members = new Members(desk.context);
   }
 
-  /** When it is deleted, unless the user becomes a member again; nothing for members. */
+  /** When the user's library is deleted, unless they become a member again; nothing for members. */
   #purgeDueAt(userId: number): number | undefined {
     const until = this.#members.until(userId) ?? 0;
     return this.#members.isMember(userId) ? undefined : until + libraryGraceDays * day;
@@ -91,13 +91,16 @@ export class Library {
     };
   }
 
-  /** Refuses whoever can't put more into theirs. */
+  /** Refuses an upload to a library that is full, or whose owner is no longer a member. */
   admit(userId: number): void {
     if (this.statusOf(userId).can_upload !== true)
       throw new Refusal(403, 'library_closed', '会员已到期或私人图库已满，不能再上传。');
   }
 
-  /** Shows all of them to everybody, or none. What was released before stays so. */
+  /**
+   * Publishes all of these works; none if one is not the user's own. Those that are public already stay as
+   * they are.
+   */
   release(ids: readonly string[], userId: number): void {
     this.of(userId);
     const { works, context } = this.#desk;

@@ -16,7 +16,7 @@ export class OpenPictures {
     this.#works = new WorkBook(context);
   }
 
-  /** A work that was taken down has no picture. */
+  /** The work with that picture; nothing for one that was taken down. */
   workWith(id: string): Work | undefined {
     return this.#works.all.find(
       ({ picture, state }) =>

@@ -28,7 +28,7 @@ export interface Picture {
   readonly hasOriginal?: boolean;
 }
 
-/** Nobody guesses the address of a picture that isn't public. */
+/** Random, so that nobody guesses the address of a picture that isn't public. */
 export const newPictureId = (): string => randomBytes(12).toString('base64url');
 
 export function turned(picture: Picture, degrees: 90 | -90): Picture {
@@ -47,11 +47,11 @@ export const marked = (picture: Picture, mark: string): Picture => ({
   mark,
 });
 
-/** With the name or id that its maker has now. */
+/** The picture with the present name or id of its maker in the watermark. */
 export function withPresentMark(picture: Picture, maker: Account): Picture {
   const [id, nickname] = [markOf(maker, 'id'), markOf(maker, 'nickname')];
   if (!picture.mark || picture.mark === id || picture.mark === nickname) return picture;
-  // A name may end with an id too.
+  // A nickname may end like an id: only a mark that holds nothing else shows the id.
   const mark = /^Tavlo · @[A-Za-z0-9]+$/.test(picture.mark) ? id : nickname;
   return { ...marked(picture, mark), formerIds: [...(picture.formerIds ?? []), picture.id] };
 }

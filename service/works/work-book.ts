@@ -14,7 +14,7 @@ import type { Deed, DeedKind, Work } from './work.ts';
 const usual = 156;
 const large = 1000;
 
-/** Where each work stands in its list, as of the last time that one had moved. */
+/** The index of each work in its list, by id. Made anew when a work is no longer where it was. */
 const places = new WeakMap<readonly Work[], ReadonlyMap<string, number>>();
 
 /** All works of the service, for every area that shows or names one. */
@@ -27,7 +27,7 @@ export class WorkBook {
     this.#accounts = new AccountBook(context);
   }
 
-  /** Filled when first asked for: by then it is known how many are wanted. */
+  /** The sample works are made at the first use: the switch for their number is set by then. */
   get all(): Work[] {
     const { store, now, switches } = this.#context;
     return store.section('works', () =>
@@ -52,7 +52,7 @@ export class WorkBook {
     return this.all.filter((work) => work.state === 'public' && owners.has(work.ownerId));
   }
 
-  /** Lists of queues ask for thousands. */
+  /** By the index in `places`, as lists of queues look up thousands of works. */
   find(id: string): Work | undefined {
     const { all } = this;
     const known = all[places.get(all)?.get(id) ?? -1];
@@ -77,7 +77,7 @@ export class WorkBook {
     return work;
   }
 
-  /** One of them that can still be changed. */
+  /** A work of the user's own that can still be changed. */
   editable(id: string, userId: number): Work {
     const work = this.own(id, userId);
     if (work.state === 'taken_down') throw badRequest('作品已下架，不能再修改。');
@@ -93,7 +93,7 @@ export class WorkBook {
 
   add(work: Work): void {
     const maker = this.#accounts.find(work.ownerId);
-    // They may have changed their name while it was stored.
+    // The maker may have changed their name while the upload was being stored.
     this.all.push(maker ? { ...work, picture: withPresentMark(work.picture, maker) } : work);
   }
 
@@ -119,7 +119,7 @@ export class WorkBook {
     }
   }
 
-  /** How texts name it; nobody hears so of what is in somebody's library. */
+  /** What texts call the work: its title, or only the id for a work in a private library. */
   titleOf(id: string): string {
     const work = this.find(id);
     return work && work.state !== 'private' ? work.title : id;
@@ -146,7 +146,10 @@ export class WorkBook {
     });
   }
 
-  /** Does it once; what is done again keeps its time, but for views: the last one counts. */
+  /**
+   * Adds a like, favourite or view of the user, once. A repeated one keeps its first time; of views the last
+   * one counts.
+   */
   do(work: Work, kind: DeedKind, userId: number): void {
     if (kind === 'views') this.undo(work, kind, userId);
     if (!deedOf(work, kind, userId)) work[kind].push({ userId, at: nextMoment(this.#context) });

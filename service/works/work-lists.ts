@@ -3,7 +3,7 @@ import { rankedWorks } from './ranking.ts';
 import type { WorkList } from './work-pages.ts';
 import { inOrder, searchFilter } from './work-search.ts';
 
-/** What belongs to one request and not to the list. */
+/** Parameters that differ between requests for the same list. */
 const passing = ['cursor', 'limit', 'count', 'lang', 'context'];
 
 const nameOf = (query: URLSearchParams): string =>
@@ -16,7 +16,7 @@ export function foundWorks(
   userId: number,
 ): WorkList {
   const query = new URLSearchParams(given);
-  // What is new is for everybody; the other orders are not.
+  // Guests can only have the newest works first; any other order becomes the random one.
   if (!userId && query.get('sort') !== 'time') query.set('sort', 'random');
   const found = works.published.filter(searchFilter(context, accounts, query, userId));
   return {
@@ -52,7 +52,9 @@ export const worksDone = ({ works }: WorkDesk, ownerId: number, kind: 'favorites
   place: () => works.doneBy(ownerId, kind).map(({ work, at }) => [-at, work]),
 });
 
-/** The list in which a client came upon a work, by what it says of it; nothing when it came on another way. */
+/**
+ * The list from which a client has opened a work, by the parameters that it sends; nothing without a list.
+ */
 export function listOf(desk: WorkDesk, query: URLSearchParams, userId: number): WorkList | undefined {
   switch (query.get('context')) {
     case 'search':

@@ -78,7 +78,10 @@ function cutAtMedians(pixels: Uint32Array): Uint32Array[] {
   return boxes.map((box) => box.pixels);
 }
 
-/** Pixels of one value stay together, so that counting them does in place of sorting. */
+/**
+ * Splits a box at its median. Pixels of one value stay together, so that counting them is enough, without
+ * sorting.
+ */
 function halve({ pixels, shift }: Box): [Uint32Array, Uint32Array] {
   const counts = new Uint32Array(256);
   for (const pixel of pixels) counts[(pixel >> shift) & 255]!++;

@@ -7,7 +7,7 @@ import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
 import { PaletteState } from './palette-state.ts';
 
-/** A picture is a text that begins with its colour's red; one without is none. */
+/** A picture is a text here, which begins with the red of its only colour; other texts can't be read. */
 async function openPalette(works?: () => TestAnswer) {
   const download = deferred<TestAnswer>();
   const { app } = await testApp(({ url }) =>

@@ -60,7 +60,7 @@ export class PaletteState extends ScreenState {
     await this.#show(async () => {
       const address = api.hosts.parseTrustedUrl(work.thumbUrl.peek());
       if (!address) throw new Error('The picture has no address that may be followed.');
-      // What the list has shown is on the phone, and needs no network any more.
+      // Pictures that the list has shown are on the phone already, and need no network.
       images.retain(address);
       try {
         return new Blob([await images.load(address, true)]);

@@ -13,9 +13,12 @@ export interface PictureColours {
   readonly preview: Blob;
 }
 
-/** More pixels change the colours hardly, but take their time. */
+/**
+ * The longer side of the sample in which colours are searched: more pixels take time, and hardly change the
+ * colours.
+ */
 const sampledSide = 160;
-/** Sharp in its place beside the colours at any pixel density. */
+/** The longer side of the preview, which is sharp at any pixel density. */
 const shownSide = 480;
 
 async function readColours(file: Blob): Promise<PictureColours> {

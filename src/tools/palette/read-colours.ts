@@ -9,7 +9,7 @@ export async function readColours(picture: Blob, signal?: AbortSignal): Promise<
   try {
     return await worker.call('readColours', [picture], signal);
   } finally {
-    // It may hold some hundred megabytes.
+    // The worker may hold some hundred megabytes.
     worker.end();
   }
 }

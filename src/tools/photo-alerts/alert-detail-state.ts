@@ -43,6 +43,6 @@ export class AlertDetailState extends PageState<PhotoAlert> {
   }
 
   protected override tellFailure(): void {
-    // the alert is there
+    // The alert from the list is still on display: nobody misses anything.
   }
 }

@@ -13,7 +13,7 @@ const paths = { calendar: '/mini-apps/photo-calendar', alerts: '/mini-apps/photo
 interface CalendarNewsProps {
   readonly current: Side;
   readonly keyPrefix: string;
-  /** Where something would be lost by it. */
+  /** Asks the user when unsaved input would be lost. */
   readonly mayLeave?: () => Promise<boolean>;
 }
 

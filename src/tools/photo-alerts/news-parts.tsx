@@ -72,7 +72,7 @@ const groupLooks: Readonly<Record<number, readonly [fill: string, colour: string
   2: ['#e9f4ff', '#1f5f9e'],
 };
 
-/** How far it has come, and what it is. */
+/** The status and the type of an alert. */
 export function PhotoAlertBadges({ alert }: { alert: PhotoAlert }) {
   const [statusFill, statusColour] = statusLooks[alert.statusKey] ?? ['var(--violet-fill)', 'var(--violet)'];
   const [typeFill, typeColour] = groupLooks[alert.group] ?? ['var(--fill-quiet)', 'var(--ink)'];

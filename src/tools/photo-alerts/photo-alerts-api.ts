@@ -14,11 +14,11 @@ import {
 const root = '/api/app/v1/photo-alerts';
 const cityLevel = 2;
 
-/** What a list of alerts is asked for. */
+/** Which alerts a list shows. */
 export interface AlertQuery {
   /** Those that the user subscribes to, or all. */
   readonly scope: 'mine' | 'all';
-  /** Of all groups without one. */
+  /** Without it the list has alerts of all groups. */
   readonly group?: number;
 }
 
@@ -62,8 +62,8 @@ export class PhotoAlertsApi {
   }
 
   /**
-   * Gives what the service has stored: it leaves out cities that it doesn't know. `undefined` when the reply says only
-   * that it is stored.
+   * Gives what the service has stored: it drops unknown cities. `undefined` when the reply says only that it
+   * is stored.
    */
   async saveSubscription(choices: AlertChoices): Promise<AlertSubscription | undefined> {
     const { cities, types, radiusKm } = choices;

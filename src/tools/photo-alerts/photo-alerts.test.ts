@@ -145,7 +145,7 @@ test('only what is stored reads as saved, and the list follows at once', async (
   for (const code of ['old', '310100', '310100', '110100']) editor.addCity(city(code));
   expect([codes(), editor.errorText.value]).toEqual([['330100', 'old', '310100'], '最多订阅 3 个城市。']);
   for (const type of [9, 2, 3]) editor.toggleType(type);
-  // An answer that says nothing of the subscription is none to a cancelled one.
+  // A reply that leaves out the subscription must not read as a cancelled one.
   store.isShort = true;
   await editor.save();
   expect([codes(), editor.savedText.value, store.types]).toEqual([['330100', '310100'], '已保存', [2, 5, 9]]);
@@ -179,7 +179,7 @@ test('both phones keep their cities and types; more than the service takes are s
     [2, 5, 9],
   ]);
 
-  // The other phone has ended it: what stands here is meant.
+  // The other phone has cancelled the subscription: then all that is chosen here is saved.
   store.cities = [];
   editor.removeCity('310100');
   await editor.save();

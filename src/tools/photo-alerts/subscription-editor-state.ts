@@ -17,7 +17,7 @@ const nothing: AlertChoices = { cities: [], types: new Set(), radiusKm: 0 };
 
 const withCodes = ({ cities, ...others }: AlertChoices) => ({ ...others, cities: codesOf(cities) });
 
-/** Of what the user wants to hear. While it is being saved nothing can be changed. */
+/** The user's subscription to photo alerts while it is edited. During a save nothing can be changed. */
 export class SubscriptionEditorState extends PageState<AlertSubscription> {
   readonly #client: AppScope['api'];
   readonly #session: Session;
@@ -27,7 +27,7 @@ export class SubscriptionEditorState extends PageState<AlertSubscription> {
   readonly options: ReadonlySignal<AlertOptions | undefined> = this.#options;
   readonly #choices = signal(nothing);
   readonly choices: ReadonlySignal<AlertChoices> = this.#choices;
-  /** What they were before the user changed them. */
+  /** The choices before the user changed them. */
   #shown = withCodes(nothing);
   readonly #savedText = signal('');
   /** What came of saving, until something is changed again. */
@@ -66,7 +66,7 @@ export class SubscriptionEditorState extends PageState<AlertSubscription> {
     return hasChanges(withCodes(this.#choices.value), this.#shown);
   }
 
-  /** What is chosen and not saved stays. */
+  /** Loads nothing over choices that are not saved. */
   protected override async follow(): Promise<void> {
     if (!this.isUnsaved) await super.follow();
   }
@@ -77,7 +77,7 @@ export class SubscriptionEditorState extends PageState<AlertSubscription> {
   }
 
   #change(change: Partial<AlertChoices>): void {
-    // A load under way would undo it.
+    // Aborts a load that is under way: it would undo the change.
     void this.newest('page', async () => undefined);
     batch(() => {
       this.showError('');
@@ -142,7 +142,7 @@ export class SubscriptionEditorState extends PageState<AlertSubscription> {
         return now.cities.length > 0 ? withCodes(now) : undefined;
       },
       write: (merged, now) => {
-        // Shown at once: together they may be more cities than the service takes.
+        // The merged choices show at once: they may have more cities than the service takes.
         this.#shown = now;
         this.#choices.value = { ...merged, cities: citiesOf(merged.cities, known) };
         return this.#api.saveSubscription(this.#choices.peek());
@@ -163,7 +163,7 @@ export class SubscriptionEditorState extends PageState<AlertSubscription> {
     this.#savedText.value = '';
     await this.run(
       async () => {
-        // Also when no answer came: it may have been stored all the same.
+        // Also after a failure: the reply may have been lost, and the choices stored.
         const told = await request().finally(tellAlertsChanged);
         const stored = told ?? { choices: this.#choices.peek(), options: this.#options.peek()! };
         this.accept(stored);

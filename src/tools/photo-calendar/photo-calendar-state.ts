@@ -14,7 +14,7 @@ import { type CalendarWhere, PhotoCalendarApi } from './photo-calendar-api.ts';
 
 interface ShownDay {
   readonly day: CalendarDay;
-  /** Which one it is: the user may have gone on to another. */
+  /** The date of `day`: the user may have gone on to another one. */
   readonly date: string;
 }
 
@@ -46,7 +46,7 @@ export class PhotoCalendarState extends ScreenState {
   readonly loadError: ReadonlySignal<string> = this.#loadError;
   #isOpen = false;
   readonly #isReady = signal(false);
-  /** Nothing to show, and nobody has said where. */
+  /** The user has to choose a place before there is anything to show. */
   readonly needsPlace = computed(() => this.#isReady.value && !this.#where.value && !this.#shown.value);
   readonly #minute = signal<number | undefined>(undefined);
   readonly minute = computed(() => this.#minute.value ?? noon);
@@ -75,14 +75,14 @@ export class PhotoCalendarState extends ScreenState {
     if (this.#isOpen) void this.loadDay();
   }
 
-  /** Once it is seen for the first time. */
+  /** Loads the day when the calendar is first seen. */
   async open(): Promise<void> {
     if (this.#isOpen) return;
     this.#isOpen = true;
     await this.loadDay();
   }
 
-  /** For whom neither a link nor a tap has said where. */
+  /** Finds a place when neither the link nor the user has named one. */
   async #findPlace(): Promise<void> {
     if (this.#isReady.peek() || this.#isLoading.peek()) return;
     this.#begin();
@@ -92,10 +92,10 @@ export class PhotoCalendarState extends ScreenState {
       found = (await this.#lastPlace()) ?? (await this.#defaultPlace());
     } catch (error) {
       if (!(error instanceof ApiError)) throw error;
-      // Where the service names none, the user does.
+      // After other failures the user is asked for a place.
       if (error.mayPass) failure = error.message;
     }
-    // Whoever has chosen a place meanwhile sees that one.
+    // The user may have chosen a place meanwhile.
     if (!this.isShown || this.#where.peek()) return;
     batch(() => {
       this.#isLoading.value = false;
@@ -113,7 +113,7 @@ export class PhotoCalendarState extends ScreenState {
     });
   }
 
-  /** It waits for the one whose it is: a guest may sign in as somebody else. */
+  /** The place that was shown last on this phone. Not for guests, who may sign in as somebody else. */
   async #lastPlace(): Promise<CalendarWhere | undefined> {
     if (this.#app.isGuest.peek()) return undefined;
     const text = await this.#app.deps.secureStorage.read(lastPlaceKey).catch(() => undefined);

@@ -18,7 +18,10 @@ import css from './photo-calendar-view.module.css';
 import { SunAngleCard } from './sun-angle-card.tsx';
 import { SunCard } from './sun-card.tsx';
 
-/** Sun, moon and Milky Way of one day at one place. Its state outlives it: other tools may take its place. */
+/**
+ * Sun, moon and Milky Way of one day at one place. Its owner keeps the state, as another tool may be shown in
+ * between.
+ */
 export function PhotoCalendarView({ state }: { state: PhotoCalendarState }) {
   const app = useAppScope();
   useEffect(() => void state.open(), [state]);

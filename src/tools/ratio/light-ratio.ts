@@ -15,7 +15,7 @@ export interface RatioLightResult {
   readonly isBase: boolean;
   /** How bright it is at the subject, in stops. */
   readonly level: number;
-  /** The same beside the base light. */
+  /** The difference to the base light, in stops. */
   readonly evDiff: number;
   readonly ratioText: string;
 }

@@ -19,7 +19,7 @@ export class CameraRuns {
     this.#open = open;
   }
 
-  /** What stood in the way; nothing when the camera runs, or is no longer wanted. */
+  /** Gives why the camera could not start; nothing when it runs, or is no longer wanted. */
   async start(onEnded: () => void): Promise<CameraFault | undefined> {
     this.stop();
     const run = this.#newest;

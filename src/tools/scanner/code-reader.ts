@@ -10,7 +10,7 @@ export interface CodeReader {
   scanQrFromImageFile(file: Blob, side: number, unwanted: AbortSignal): Promise<readonly string[]>;
 }
 
-/** Stays ready for the next opening of the scanner; the camera does not. */
+/** Kept between two openings of the scanner, so that its code stays loaded. */
 const worker = new WorkerCalls<ScanFunctions>(
   () => new Worker(new URL('./scan-worker.ts', import.meta.url), { type: 'module' }),
 );

@@ -1,4 +1,4 @@
-/** What a code can say of its text, by the number that stands for it. Others are as rare as they are guessed well. */
+/** The encodings that a code can name, by their numbers. The others are rare, and guessed. */
 const named: Readonly<Record<number, string>> = {
   1: 'iso-8859-1',
   3: 'iso-8859-1',

@@ -29,9 +29,12 @@ interface ScannerUse {
 
 export const readerMissingText = '扫码功能没有加载成功，请检查网络。';
 
-/** Codes are held in view while the sheet about them closes. */
+/** So long after its sheet has closed a foreign code is ignored: the camera may still be held over it. */
 const foreignPauseMs = 3000;
-/** Most codes are large: a small copy of the picture answers soon. Those that aren't need all of it. */
+/**
+ * The sizes in which a picture is read. Most codes are found soon in the small one; small codes need the
+ * large one.
+ */
 const pictureSides = [1600, 4096];
 
 /** Reads codes by the camera or from a picture, and leaves with the first that leads into the app. */
@@ -51,7 +54,7 @@ export class QrScannerState extends ScreenState {
   /** The system asks for the camera, and the user should know what for. */
   readonly explains: ReadonlySignal<boolean> = this.#explains;
   readonly isReadingPicture: ReadonlySignal<boolean> = this.#isReadingPicture;
-  /** Its code is loaded with the first picture, and that may fail. */
+  /** The code reader could not be loaded. */
   readonly isReaderMissing: ReadonlySignal<boolean> = this.#isReaderMissing;
   #isBusy = false;
   #hasLeft = false;
@@ -75,7 +78,7 @@ export class QrScannerState extends ScreenState {
   }
 
   async load(): Promise<void> {
-    // Both take their time: the reader's code and the camera come side by side.
+    // Not awaited: the code reader loads while the camera starts.
     void this.#isReaderThere();
     const answer = await this.#use.deps.queryPermission('camera');
     if (!this.isShown) return;
@@ -109,12 +112,12 @@ export class QrScannerState extends ScreenState {
     else void this.#resume();
   }
 
-  /** By a tap; a second one would begin the wait for another app anew. */
+  /** For a tap. With `run`, as a second tap would begin the tries anew. */
   async tryCameraAgain(): Promise<void> {
     await this.run(() => this.startCamera());
   }
 
-  /** Who has refused is asked again by a tap alone: browsers take many questions for a nuisance. */
+  /** After a refusal only a tap asks again: browsers block pages that ask too often. */
   async #resume(): Promise<void> {
     if (this.#fault.peek() === 'denied' && (await this.#use.deps.queryPermission('camera')) !== 'granted')
       return;
@@ -129,7 +132,7 @@ export class QrScannerState extends ScreenState {
       showSnackMessage('没能打开设置，请在浏览器的“网站设置”里允许 Tavlo 使用相机。');
   }
 
-  /** The screen is on its way out: nothing counts any more. */
+  /** The screen is closing: no more codes are read. */
   leave(): void {
     this.#hasLeft = true;
     this.#camera.stop();
@@ -153,7 +156,8 @@ export class QrScannerState extends ScreenState {
     if (!this.#isReading || first === undefined) return;
     const route = this.#routeIn(values);
     if (route) {
-      // Whoever takes a picture from the album may do so because this camera sees nothing sharply.
+      // Chooses this camera the next time too. Not after a picture from the album: the camera may not see
+      // sharply.
       if (!isFromPicture) this.camera.peek()?.keep();
       this.leave();
       deps.vibrate();
@@ -203,7 +207,7 @@ export class QrScannerState extends ScreenState {
     else await this.handleScannedValues(values, true);
   }
 
-  /** A picture is not to blame when the reader's code didn't come. */
+  /** Whether the code reader has loaded: if not, the picture must not be blamed. */
   async #isReaderThere(): Promise<boolean> {
     const isThere = await this.#use.reader.prepare().then(
       () => true,
@@ -218,7 +222,7 @@ export class QrScannerState extends ScreenState {
     for (const side of pictureSides) {
       const values = await this.#use.reader.scanQrFromImageFile(picture, side, this.closed);
       if (this.#routeIn(values)) return values;
-      // The further look may miss what the first has seen.
+      // The larger size may miss a code that the smaller one has shown.
       found = values.length > 0 ? values : found;
     }
     return found;

@@ -11,7 +11,7 @@ export type ToolTab = 'calendar' | 'temp' | 'ratio' | 'palette';
 const settingsKey = 'mini_shooting_tools_v1';
 
 interface PhotoToolsOptions {
-  /** What a link asks for; one that there isn't is passed over. */
+  /** The tab that a link asks for; an unknown one is ignored. */
   readonly initialTab?: string;
   readonly withCalendar: boolean;
 }
@@ -35,11 +35,13 @@ export class PhotoToolsState extends ScreenState {
       ambient: this.ratio.ambientText.value,
     }),
   );
-  /** As this screen has read or written them last: another one may have changed them since. */
+  /**
+   * The settings as this screen has last read or written them: another screen may have changed them since.
+   */
   #stored: string | undefined;
-  /** The last that need no saving. */
+  /** The last settings that need no saving. */
   #settled = '';
-  /** A slider changes them sixty times a second. */
+  /** Saves only the newest settings: a slider changes them sixty times a second. */
   readonly #saves: SaveQueue<string, string>;
   #isFollowed = false;
   readonly #restoresTab: boolean;
@@ -80,7 +82,7 @@ export class PhotoToolsState extends ScreenState {
     try {
       stored = await this.#storage.read(settingsKey);
     } catch {
-      // What can't be read must not be written over either. The next time may do better.
+      // Settings that can't be read must not be overwritten: nothing is saved until a later read succeeds.
       return;
     }
     const untouched = steps.filter(([value], index) => value.peek() === before[index]);

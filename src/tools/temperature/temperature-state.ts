@@ -23,7 +23,7 @@ const withinRange = (kelvin: number) => Math.min(coolest, Math.max(warmest, kelv
 export class TemperatureState {
   readonly #kelvin = signal(daylight);
   readonly kelvin: ReadonlySignal<number> = this.#kelvin;
-  /** The last one within the range: while another is half typed, this one is kept for the next time. */
+  /** The last valid temperature. While another one is half typed, the phone stores this. */
   readonly #keptKelvin = signal(daylight);
   readonly keptKelvin: ReadonlySignal<number> = this.#keptKelvin;
   readonly #kelvinText = signal('');

@@ -102,7 +102,7 @@ export class QueueBook {
     data.queues = data.queues.filter((one) => one !== queue);
   }
 
-  /** A queue goes with its owner, also one that others use. */
+  /** Deletes the queues of users who have left, also those that others use. */
   forget(hasLeft: HasLeft): void {
     const data = this.#data;
     data.queues = data.queues.filter(({ ownerId }) => !hasLeft(ownerId));

@@ -143,7 +143,7 @@ export class DaySky {
     };
   }
 
-  /** The night that follows the day. */
+  /** When the Milky Way can be seen in the night that follows the day. */
   get milkyWay() {
     const place = this.spot.position;
     const isDark = (time: number) =>

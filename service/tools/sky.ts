@@ -41,7 +41,7 @@ export const sunAt = (time: number, place: Position): Standing =>
 export const moonAt = (time: number, place: Position): Standing =>
   withoutAir(getMoonPosition(new Date(time), ...place));
 
-/** Its disc is larger when it is near. */
+/** Whether any part of the moon's disc is up. The disc is larger when the moon is near. */
 export function isMoonUp(time: number, place: Position): boolean {
   const moon = getMoonPosition(new Date(time), ...place);
   const radius = (moonSize * Math.asin(earthRadius / moon.distance)) / radians;

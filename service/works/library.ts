@@ -10,13 +10,13 @@ import { worksKept } from './work-lists.ts';
 const day = 24 * 60 * 60_000;
 
 const bytesPerGb = 1024 ** 3;
-/** What a camera's file takes for each pixel. */
+/** How many bytes a camera's file takes for each pixel. */
 const bytesPerPixel = 0.5;
 
 const bytesOf = (works: readonly Work[]): number =>
   works.reduce((sum, { picture }) => sum + picture.width * picture.height * bytesPerPixel, 0);
 
-/** What members keep to themselves. */
+/** The private libraries of members. */
 export class Library {
   readonly #desk: WorkDesk;
   readonly #members: Members;

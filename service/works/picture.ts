@@ -9,7 +9,9 @@ export interface PictureFiles {
   readonly original?: string;
 }
 
-/** A file that is shown. Other bytes are another picture with another id: clients keep them for weeks. */
+/**
+ * A picture as it is shown. Any change of its bytes gives it a new id, as clients cache pictures for weeks.
+ */
 export interface Picture {
   readonly id: string;
   /** Its ids before each change of its maker's name: lists that were loaded then still ask for these. */

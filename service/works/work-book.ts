@@ -97,7 +97,7 @@ export class WorkBook {
     this.all.push(maker ? { ...work, picture: withPresentMark(work.picture, maker) } : work);
   }
 
-  /** Their maker has another name now, which watermarks show. */
+  /** Brings the maker's new name or id into the watermarks of their works. */
   renewMarks(maker: Account): void {
     for (const work of this.all) {
       if (work.ownerId === maker.id) work.picture = withPresentMark(work.picture, maker);
@@ -111,7 +111,7 @@ export class WorkBook {
     this.all.splice(this.all.indexOf(work), 1);
   }
 
-  /** Their works, and what they have done with those of others. */
+  /** Deletes the works of users who have left, and their likes, favourites and views of other works. */
   forget(hasLeft: HasLeft): void {
     for (const work of this.all.filter(({ ownerId }) => hasLeft(ownerId))) this.remove(work);
     for (const { likes, favorites, views } of this.all) {

@@ -25,7 +25,7 @@ export function foundWorks(
   };
 }
 
-/** What those have made whom the user follows, the newest first. */
+/** The works of the users whom this one follows, the newest first. */
 export function followedWorks({ works, follows }: WorkDesk, userId: number): WorkList {
   const followed = new Set(follows.followedBy(userId).map(({ followedId }) => followedId));
   const made = works.published.filter(({ ownerId }) => followed.has(ownerId));

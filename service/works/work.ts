@@ -49,7 +49,7 @@ export interface Work extends Readonly<Record<DeedKind, Deed[]>> {
   pose: Pose | null;
   /** Its maker says that an AI has made it. */
   isAi?: boolean;
-  /** The file itself says so too. */
+  /** The file itself has an AI label too. */
   hasAiLabel?: boolean;
   /** Its maker lets no AI learn from it. */
   readonly isKeptFromTraining?: boolean;

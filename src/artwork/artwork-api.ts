@@ -60,7 +60,7 @@ export interface TagsAndMarks {
 export interface NewTag {
   readonly name: string;
   readonly parentId: number;
-  /** Wanted although there are similar ones. */
+  /** The user wants the tag although there are similar ones. */
   readonly isConfirmed: boolean;
 }
 

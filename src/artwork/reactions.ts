@@ -80,7 +80,7 @@ export async function toggleFavorite(app: ReactionApp, work: Work, returnTo?: st
 
 const favorites = new News<Work>();
 
-/** The work is a favourite of the user's from now on, or no longer. */
+/** Hears of each work that the user has added to their favourites or removed from them. */
 export const onFavoriteChanged = (listener: (work: Work) => void): (() => void) => favorites.listen(listener);
 
 /** True once the service has saved it. */

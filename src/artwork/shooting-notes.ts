@@ -1,6 +1,6 @@
 import { asJsonMap, isJsonObject, type JsonObject, textOrEmpty } from '../values/json.ts';
 
-/** What a work was taken with. */
+/** The camera settings of a work. */
 export interface ShootingParams {
   /** Never empty. */
   readonly lines: readonly string[];

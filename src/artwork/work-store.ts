@@ -64,7 +64,7 @@ export class WorkStore {
       detailAskedAt: 0,
       rights: {},
     };
-    // An empty id names no work that another list could mean.
+    // Records without an id are not kept: they can't be told apart.
     if (imageId) this.#held.set(imageId, held);
     return held;
   }
@@ -113,7 +113,7 @@ export class WorkStore {
     return work;
   }
 
-  /** Takes over what an edit has changed. What the viewer may do with the work and has given it stays. */
+  /** Takes over what an edit has changed. The viewer's rights, like and favourite stay. */
   mergedWithEdit(work: Work, edited: JsonObject): void {
     const { capabilities: _, ...changes } = edited;
     const { editedAt } = this.#hold(work.imageId);

@@ -28,7 +28,7 @@ const readTagChip = (tag: JsonObject): TagChip => ({
   tagId: jsonIntOrNull(tag.tag_id),
 });
 
-/** What the user has given a work, and how many like it. */
+/** The user's like and favourite of a work, and its number of likes. */
 export interface Reactions {
   readonly liked: boolean;
   readonly favorite: boolean;

@@ -17,7 +17,7 @@ const queuesEndpoint = '/api/reference-queues';
 const zh = { lang: 'zh' };
 
 const readLists = (reply: JsonObject) => ({
-  /** In the order that the user has given them. */
+  /** The user's own queues, in the user's order. */
   own: asJsonMapList(reply.queues).map(readQueue),
   shared: asJsonMapList(reply.shared_queues).map(readQueue),
 });
@@ -41,7 +41,7 @@ const membersIn = (reply: JsonObject): QueueMembers | undefined =>
 
 export interface QueueChange {
   readonly name: string;
-  /** What stays, in its new order. */
+  /** The pictures that stay, in their new order. */
   readonly imageIds: readonly string[];
   readonly removedImageIds: readonly string[];
   readonly referenceTypes: Readonly<Record<string, ReferenceType>>;
@@ -59,7 +59,7 @@ export class QueuesApi {
     return readLists(await this.client.requestJson('GET', queuesEndpoint, { signal }));
   }
 
-  /** Gives the new queue's id. */
+  /** Returns the new queue's id. */
   async createReferenceQueue(name: string): Promise<number> {
     const reply = await this.client.requestJson('POST', queuesEndpoint, { body: { name } });
     const { id } = readQueue(recordOf(reply, 'queue'));

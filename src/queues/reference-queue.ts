@@ -13,7 +13,7 @@ export type ReferenceType = (typeof referenceTypes)[number];
 
 interface TypeLook {
   readonly label: string;
-  /** Over all pictures of the type. */
+  /** The heading over all pictures of the type. */
   readonly title: string;
   readonly colour: string;
 }
@@ -24,7 +24,7 @@ export const typeLooks: Readonly<Record<ReferenceType, TypeLook>> = {
   lighting: { label: '灯光', title: '布光参考', colour: '#EA6532' },
 };
 
-/** Whatever the service calls a type that is none of these counts as a pose. */
+/** A type that the app doesn't know counts as a pose. */
 export const readReferenceType = (value: unknown): ReferenceType =>
   referenceTypes.find((type) => type === value) ?? 'pose';
 
@@ -34,7 +34,7 @@ export const readQueueItem = (json: JsonObject) => ({
   type: readReferenceType(json.reference_type),
   imageUrl: textOrEmpty(json.image_url),
   thumbUrl: textOrEmpty(json.thumb_url),
-  /** It was taken down, or is no longer to be seen by this user: only its place in the queue is left. */
+  /** The picture was taken down, or its owner has made it private. It keeps its place in the queue. */
   isHidden: json.image_url === '',
   aspectRatio: jsonToDouble(json.aspect_ratio),
   tags: asJsonMapList(json.tags).map((tag) => ({
@@ -44,7 +44,7 @@ export const readQueueItem = (json: JsonObject) => ({
   hasLighting: json.has_lighting === true,
   /** The diagram of the lights. */
   lightingUrl: json.has_lighting === true ? textOrEmpty(json.lighting_url) : '',
-  /** For the store of works. */
+  /** The raw record, for the store of works. */
   json,
 });
 export type QueueItem = Readonly<ReturnType<typeof readQueueItem>>;

@@ -8,7 +8,7 @@ import type { ArtworkDetailState } from './artwork-detail-state.ts';
 import css from './detail-sheet.module.css';
 import { InfoPanel } from './info-panel.tsx';
 
-/** Above the sheet's body, with the handle in it. */
+/** The height of the strip with the handle, above the sheet's body. */
 const stripHeight = 44;
 
 /** What there is to know and to do about the work: a bar over its foot, which opens to the whole panel. */

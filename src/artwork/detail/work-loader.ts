@@ -157,7 +157,7 @@ export class WorkLoader extends ScreenState {
     if (!error.isSessionEnded && !(this.isShown && this.#isInFront(work))) return;
     const options = { returnTo: work.path };
     const isHandled = await this.#app.handleApiErrorWithRecovery(error, options);
-    // Without a picture the message stands in its place.
+    // A work without a picture shows the message in the picture's place.
     if (!isHandled && work.thumbUrl.peek()) showSnackMessage(error.message);
   }
 

@@ -16,7 +16,7 @@ interface SteadyPictureProps {
    * before, so that nothing flashes.
    */
   readonly links: readonly string[];
-  /** Loads nothing more: what has come stays. */
+  /** Loads no further files; those that have loaded stay. */
   readonly isResting?: boolean;
   readonly onShown?: (link: string) => void;
   readonly onFailure?: PictureProps['onFailure'];

@@ -24,7 +24,7 @@ export class PlacePickerState extends SavedAtOnce {
   /** Why the work's place could not be loaded; empty while loading. */
   readonly loadError: ReadonlySignal<string> = this.#loadError;
   readonly chosen = computed(() => this.work.place.value ?? undefined);
-  /** Empty while there is none. */
+  /** The city whose places are searched; empty until one is known. */
   readonly cityName = computed(
     () => this.chosen.value?.cityName || (this.#formerCity.value ?? this.#city.value)?.name || '',
   );

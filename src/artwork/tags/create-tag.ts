@@ -6,7 +6,7 @@ import { readSimilarTags } from './similar-tags.ts';
 import { showSimilarTagsDialog } from './similar-tags-dialog.tsx';
 import type { TagAddPolicy } from './tag-add-policy.ts';
 
-/** What the form says of an attempt; a good one closes it. */
+/** The result of adding a tag, with the message for the form. `ok` closes the form. */
 export interface TagCreateResult {
   readonly ok: boolean;
   readonly message: string;

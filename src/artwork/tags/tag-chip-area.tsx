@@ -30,7 +30,7 @@ export interface TagChipAreaProps extends ChipProps {
   readonly onCreate: (parentId: number, name: string) => Promise<TagCreateResult>;
   readonly picker: TagPickerState;
   readonly parentId: number;
-  /** Only the first ones, while the others are still to be drawn. */
+  /** While the picker is drawn in steps: how many tags to draw so far. */
   readonly most?: number;
 }
 

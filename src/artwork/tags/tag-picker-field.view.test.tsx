@@ -30,7 +30,7 @@ function openPicker(ids: number[], { more = [] as JsonObject[] } = {}) {
     <TagPickerField {...props} tree={testTree([...tags])} trailing={<p>水印</p>} />
   );
   const place = showView(drawWith([...testTags, ...more]));
-  /** The catalogue has got these, too. */
+  /** Draws the picker again with these tags added to the catalogue. */
   const add = (tags: readonly JsonObject[]) => render(drawWith([...testTags, ...more, ...tags]), place);
   return { selection, onCreate, add };
 }

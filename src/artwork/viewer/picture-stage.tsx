@@ -77,7 +77,7 @@ function Row({ row, place, children }: RowProps) {
   );
 }
 
-/** What two fingers enlarge. Without a zoom it lies as it fits. */
+/** Draws its children enlarged and moved by `zoom`; without one at the size that fits. */
 export function Zoomed({ zoom, children }: { zoom: PictureZoom | undefined; children: ComponentChildren }) {
   const { scale, x, y } = zoom?.placement.value ?? { scale: 1, x: 0, y: 0 };
   return (

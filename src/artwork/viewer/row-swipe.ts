@@ -19,7 +19,7 @@ export class RowSwipe {
   /** How far the row is from its place, in pixels. */
   readonly offset: ReadonlySignal<number> = this.#offset;
   readonly #isHeld = signal(false);
-  /** Otherwise it glides to its place. */
+  /** A finger holds the row; otherwise it glides to its place. */
   readonly isHeld: ReadonlySignal<boolean> = this.#isHeld;
   /** The finger's x position at which the row would be in its place. */
   #origin = 0;

@@ -4,7 +4,7 @@ import { asJsonMap, type JsonObject, textOrEmpty } from '../../values/json.ts';
 import type { Work } from '../work.ts';
 import type { Step } from './row-swipe.ts';
 
-/** How good the picture is to be. */
+/** Which file of the picture is wanted. */
 export type ViewerQuality = 'display' | 'high' | 'original';
 
 /** One work as the viewer shows it: its picture in several sizes, and what stands beside it in its list. */

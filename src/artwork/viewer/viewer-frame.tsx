@@ -42,7 +42,7 @@ interface ViewerFrameProps extends Omit<ViewerGroundProps, 'colour'> {
   readonly onClose: () => void;
 }
 
-/** Such a page with a row of buttons over the picture. */
+/** A dark page with a row of buttons over the picture. */
 export function ViewerFrame({ title, actions, onClose, onKey, children }: ViewerFrameProps) {
   return (
     <ViewerGround onKey={onKey}>

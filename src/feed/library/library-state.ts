@@ -77,7 +77,7 @@ export class LibraryState extends WorkList<LibrarySort> {
     }
   }
 
-  /** "加载更多": who asks for more hears why none has come. */
+  /** For the button "加载更多", which tells a failure. */
   async loadNext(): Promise<void> {
     await this.loadMore(true);
     if (this.isShown && !this.#isLocked.peek()) showSnackMessage(this.loadError.peek());

@@ -5,7 +5,7 @@ export interface LibraryStatus {
   /** The membership has run out. */
   readonly isExpired: boolean;
   readonly count: number;
-  /** Of the room there is; from 0 to 100. */
+  /** How much of the room is used, from 0 to 100. */
   readonly percent: number;
   /** In GB, as the service writes it. */
   readonly usedText: string;

@@ -75,7 +75,7 @@ export class NotificationsState extends ScreenState {
   });
   readonly today = computed(() => this.#groups.value.filter((group) => group.today));
   readonly earlier = computed(() => this.#groups.value.filter((group) => !group.today));
-  /** They wait for the events: what comes above them later would push them down under the finger. */
+  /** The announcements wait for the events, which would otherwise push them down under the finger. */
   readonly announcements = computed(() => {
     const belongs = ['all', 'announcements'].includes(this.#tab.value);
     const isEarly = this.#isLoading.value && this.#groups.value.length === 0;

@@ -43,7 +43,7 @@ export class ProfileTab extends WorkList<ProfileRecord> {
   }
 }
 
-/** How the user's own tabs stand, before any others. */
+/** The order of the tabs on the user's own page; any others follow these. */
 const ownOrder = ['works', 'history', 'favorites'];
 
 /** A user's page: who they are, and their works in tabs. */

@@ -174,7 +174,7 @@ export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBa
     }
   }
 
-  /** Runs a change of the chosen tags; the works follow it. */
+  /** Runs a change of the chosen tags, then loads the works for them. */
   async #choosing(change: () => unknown): Promise<void> {
     this.#missedText.value = '';
     const before = this.filter.selectedTagIds.peek();

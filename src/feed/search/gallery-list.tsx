@@ -23,7 +23,7 @@ import {
   SearchEmptyView,
 } from './search-tags.tsx';
 
-/** The works that were found, under what they were searched by. */
+/** The works that were found, below the tags and the order of the search. */
 export function GalleryList({ state }: { state: ExampleGalleryState }) {
   const scroller = useRef<HTMLDivElement>(null);
   useLoadOn(scroller, state);

@@ -1,6 +1,6 @@
 import type { FeedQuery } from '../feed-query.ts';
 
-/** Where the people behind the works are at home. */
+/** The region in which works are searched. */
 export interface RegionChoice {
   readonly scope: FeedQuery['regionScope'];
   /** Of a chosen city, with its name. */

@@ -37,7 +37,7 @@ export class QueueEditorState extends FormState {
   readonly #name: string;
   readonly #opened: readonly QueueItem[];
   readonly #first: readonly EditedItem[];
-  /** What was sent without an answer: the service may have it. */
+  /** Saves whose reply was lost: the service may have them. */
   readonly #unanswered: QueueVersion[] = [];
   readonly name = signal('');
   readonly #items = signal<readonly EditedItem[]>([]);

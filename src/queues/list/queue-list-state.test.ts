@@ -10,7 +10,10 @@ vi.mock('../../ui/layers/messages.tsx', () => ({ showSnackMessage: (text: string
 
 const refused = { status: 409, json: { ok: false, message: '队列已经变化' } };
 
-/** A service that keeps queues in an order; `answers` take the place of those to the next changes. */
+/**
+ * A service that stores queues in their order; each function in `answers` replaces the reply to one of the
+ * next changes.
+ */
 async function openService(...ids: number[]) {
   const service = {
     queues: ids.map((queue_id) => ({ queue_id, name: `队列 ${queue_id}` })) as JsonObject[],

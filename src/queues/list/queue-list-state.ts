@@ -27,11 +27,11 @@ export class QueueListState extends PageState<QueueLists> {
   /** The order that the user wants, until the service has saved it. */
   readonly #wanted = signal<Order | undefined>(undefined);
   #isSaving = false;
-  /** Counts the orders that the service has taken. */
+  /** How often a changed order was saved. */
   #saves = 0;
   #savesBeforeLoad = 0;
 
-  /** Nothing until the first load has succeeded. */
+  /** The user's own queues; `undefined` until the first load has succeeded. */
   readonly own = computed(() => {
     const queues = this.reply.value?.own;
     const order = this.#wanted.value ?? this.#saved.value;
@@ -81,7 +81,7 @@ export class QueueListState extends PageState<QueueLists> {
     if (!this.#isSaving) void this.#saveOrders();
   }
 
-  /** One order after the other: what is moved meanwhile waits. */
+  /** Saves one order at a time: queues that are moved meanwhile are saved after it. */
   async #saveOrders(): Promise<void> {
     this.#isSaving = true;
     try {

@@ -33,7 +33,7 @@ export function readQueueMembers(reply: JsonObject) {
     isOwner: reply.role === 'owner',
     isVip: reply.is_vip === true,
     owner: isJsonObject(reply.owner) ? readQueueUser(reply.owner) : undefined,
-    /** Without the owner. */
+    /** The members, without the owner. */
     members: asJsonMapList(reply.members).map(readQueueUser),
     quota: {
       /** Queues that their owner shares with one other, and with several. */

@@ -1,6 +1,6 @@
 import type { QueueMembers, QuotaUse } from './queue-members.ts';
 
-/** Used by its owner alone, together with one partner, or with several. */
+/** Whether a queue is used by its owner alone, together with one partner, or with several. */
 type ShareKind = 'shoot' | 'collab' | 'multi';
 
 interface ShareQuota {

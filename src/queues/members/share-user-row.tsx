@@ -6,7 +6,7 @@ import css from './share-user-row.module.css';
 
 interface ShareUserRowProps {
   readonly user: QueueUser;
-  /** Right behind the name. */
+  /** Text right behind the name. */
   readonly suffix?: string;
   readonly tag?: string;
   readonly trailing?: ComponentChildren;

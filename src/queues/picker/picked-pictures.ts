@@ -6,11 +6,11 @@ import { batch, type ReadonlySignal, type Signal, signal } from '@preact/signals
  */
 export class PickedPictures {
   readonly #ids = signal<readonly string[]>([]);
-  /** In the order in which they were picked. */
+  /** The ids of the picked pictures, in the order in which they were picked. */
   readonly ids: ReadonlySignal<readonly string[]> = this.#ids;
   readonly #numbers = new Map<string, Signal<number | undefined>>();
 
-  /** Counted from 1; nothing for a picture that is not picked. */
+  /** The picture's place among the picks, from 1; `undefined` when it is not picked. */
   numberOf(id: string): ReadonlySignal<number | undefined> {
     return this.#numberOf(id);
   }

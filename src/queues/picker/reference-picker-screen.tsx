@@ -25,7 +25,7 @@ const sources: Options<PickerSource> = [
   ['works', '我的作品'],
 ];
 
-/** What may be done about an empty page. */
+/** What the user can do when a source has no pictures. */
 const hints: Readonly<Record<PickerSource, string>> = {
   search: '换几个 Tag 试试。',
   favorites: '当前账号还没有收藏图片。',
@@ -79,7 +79,7 @@ function Filters({ state }: { state: ReferencePickerState }) {
       onLighting={(isOnly) => {
         lighting.value = isOnly;
       }}
-      // These pictures are searched for everywhere.
+      // The picker has no choice of a region: it searches the pictures of all regions.
       onRegion={() => {}}
       onRetry={() => void filter.ready()}
     />

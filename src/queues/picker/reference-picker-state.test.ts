@@ -14,14 +14,16 @@ const tags = [
 ];
 
 interface PickerOptions {
-  /** Those in the queue. */
+  /** The ids of the pictures that are in the queue already. */
   readonly held?: ReadonlySet<string>;
   readonly type?: ReferenceType;
-  /** The tags wait for it. */
+  /** The service sends the tags when this resolves. */
   readonly catalogue?: Promise<void>;
 }
 
-/** `answer` gives the pages and takes the pictures. */
+/**
+ * `answer` replies to the requests for pages of pictures, and to the one that adds the picks to the queue.
+ */
 async function openPicker(
   answer: TestService,
   { held = new Set(), type = 'pose', catalogue = Promise.resolve() }: PickerOptions = {},

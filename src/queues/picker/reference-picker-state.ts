@@ -67,7 +67,7 @@ export class ReferencePickerState extends QueuePageState<QueueWithItems> {
     this.register(this.#followDrawer());
   }
 
-  /** What was chosen in the panel counts once it has closed, however that came about. */
+  /** Loads the pictures for the filter each time its panel closes, however it was closed. */
   #followDrawer(): () => void {
     let wasOpen = false;
     return this.drawer.isOpen.subscribe((isOpen) => {
@@ -121,10 +121,10 @@ export class ReferencePickerState extends QueuePageState<QueueWithItems> {
     return { ...query, ...toQueryParams(search, false) };
   }
 
-  /** The first page of what is chosen now. */
+  /** Loads the first page for the chosen source and filter. */
   async showChosen(): Promise<void> {
     const source = this.#source.peek();
-    // A search without the catalogue still finds something.
+    // The search also works when the tag catalogue fails to load.
     if (source === 'search') await this.filter.ready();
     if (!this.isShown || source !== this.#source.peek()) return;
     const query = this.#query(source);
@@ -140,7 +140,7 @@ export class ReferencePickerState extends QueuePageState<QueueWithItems> {
     void this.showChosen();
   }
 
-  /** The panel's own button also mixes the pictures anew. */
+  /** The panel's own button also shuffles the pictures. */
   closeFilter(): void {
     this.#seed = newSeed(this.#app.deps.random);
     this.drawer.closeFilterPanel();

@@ -19,7 +19,10 @@ const endOf = (share: PlanShare | undefined) => (share?.isActive ? `${share.expi
 
 const changedElsewhere = '链接已经在别处改过。';
 
-/** The link under which others read a plan. Its address is told only once, when it is made. */
+/**
+ * The link under which others read a plan. The service tells its address only once, in the reply that creates
+ * it.
+ */
 export class PlanShareSheetState extends QueuePageState<PlanShare> {
   readonly #plan: OpenPlan;
   readonly #api: PlansApi;

@@ -6,7 +6,7 @@ import type { Conditions } from './conditions.ts';
 
 type Query = Readonly<Record<string, string>>;
 
-/** What the service has said of one day and place: its conditions, or why there are none. */
+/** The service's reply for one day and place: the conditions, or the error. */
 interface Answer {
   readonly query: string;
   readonly conditions?: Conditions;
@@ -23,7 +23,7 @@ export class ConditionsState extends ScreenState {
     this.#answer.value?.query === this.#query.value ? this.#answer.value : undefined,
   );
   readonly conditions = computed(() => this.#fitting.value?.conditions);
-  /** Why there are none; empty while they are on their way. */
+  /** Why the conditions did not load; empty while they are loading. */
   readonly loadError = computed(() => this.#fitting.value?.error ?? '');
 
   /** `query` is `undefined` until the plan has loaded. */

@@ -13,7 +13,7 @@ import type { PlanForm } from './plan-form.ts';
 import css from './plan-form-card.module.css';
 import type { ShootPlanEditorState } from './shoot-plan-editor-state.ts';
 
-/** Who, when, where and with what. */
+/** The fields of a plan: who, when, where and with what. */
 export function PlanFormCard({ state }: { state: ShootPlanEditorState }) {
   const { form } = state;
   return (

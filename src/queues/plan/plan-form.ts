@@ -11,7 +11,7 @@ export class PlanForm {
   readonly character = signal('');
   readonly costume = signal('');
   readonly notes = signal('');
-  /** Typed and not on the list yet. */
+  /** A prop that is typed but not on the list yet. */
   readonly newProp = signal('');
   readonly #props = signal<readonly PlanProp[]>([]);
   readonly props: ReadonlySignal<readonly PlanProp[]> = this.#props;

@@ -56,9 +56,9 @@ export class ShootPlanEditorState extends QueuePageState<ShootPlan> implements O
   readonly #draft: FormDraft;
   #stored: readonly LeftDraft[] = [];
   #revision: number | undefined;
-  /** What the service had when the form was last filled or saved. */
+  /** The plan on the service when the form was last filled or saved. */
   readonly #shown = signal<PlanFields>(readPlanFields({}));
-  /** What was sent without an answer: the service may have it, and not what it had before. */
+  /** Saves whose reply was lost: the service may have them. */
   readonly #unanswered = signal<readonly PlanFields[]>([]);
   #saving: Promise<void> | undefined;
   /** True after a save, until another one fails or a draft brings unsaved words into the form. */
@@ -142,7 +142,7 @@ export class ShootPlanEditorState extends QueuePageState<ShootPlan> implements O
     void this.newest('colours', (signal) => this.colours.find(items, signal));
   }
 
-  /** Fills the form with what the service has. */
+  /** Fills the form with the plan that the service has sent. */
   #show({ fields, revision }: ShootPlan, stored?: readonly LeftDraft[]): void {
     this.#revision = revision;
     this.#isOutdated.value = false;
@@ -239,7 +239,7 @@ export class ShootPlanEditorState extends QueuePageState<ShootPlan> implements O
     this.#dropKnownDrafts();
   }
 
-  /** Gives the plan's new revision. */
+  /** Saves the plan and returns its new revision. */
   async #put(sent: PlanFields): Promise<number> {
     const revision = this.#revision ?? 0;
     const unanswered = this.#unanswered.peek();

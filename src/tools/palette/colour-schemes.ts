@@ -45,7 +45,7 @@ const schemes = [
   ['三角色', [120, 240]],
 ] as const;
 
-/** Colours that go with this one, which stands first in each. */
+/** Sets of colours that go with this one; each set begins with it. */
 export const colourSchemes = (base: Rgb) =>
   schemes.map(([title, turns]) => ({
     title,

@@ -41,7 +41,7 @@ test('a file that cannot be read says so and leaves the former colours', async (
   expect(shown()).toEqual([9, '这张图读不出来，换一张试试。']);
   await pick('7');
   expect([...shown(), state.isReading.value]).toEqual([7, '', false]);
-  // All of it is transparent.
+  // A fully transparent picture has no colours.
   await pick('0');
   expect(shown()).toEqual([undefined, '这张图读不出来，换一张试试。']);
 });

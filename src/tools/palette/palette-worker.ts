@@ -7,9 +7,9 @@ import { serveCalls } from '../../platform/serve-calls.ts';
 import { extractPalette } from './extract-palette.ts';
 
 export interface PictureColours {
-  /** The most frequent first; none when nothing of the picture is to be seen. */
+  /** The most frequent colour first; empty for a fully transparent picture. */
   readonly colours: readonly Rgb[];
-  /** The picture, as small as it is shown. */
+  /** The picture, scaled down to the size at which it is shown. */
   readonly preview: Blob;
 }
 

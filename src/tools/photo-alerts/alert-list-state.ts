@@ -11,7 +11,7 @@ import { onAlertsChanged } from './subscription-news.ts';
 export class AlertListState extends PagedList<PhotoAlert, AlertQuery, number> {
   readonly #api: PhotoAlertsApi;
   readonly #wanted = signal<AlertQuery>({ scope: 'mine' });
-  /** What the user has chosen to see. */
+  /** The scope and the group that the user has chosen. */
   readonly wanted: ReadonlySignal<AlertQuery> = this.#wanted;
   /** The loaded alerts; nothing while they still belong to a former choice. */
   readonly alerts = computed(() => (this.query.value === this.#wanted.value ? this.items.value : undefined));
@@ -58,7 +58,7 @@ export class AlertListState extends PagedList<PhotoAlert, AlertQuery, number> {
     if (again && problem && this.isShown) showSnackMessage(problem);
   }
 
-  /** The load that failed, once more. */
+  /** Repeats the load that failed. */
   async retry(): Promise<void> {
     await Promise.all([this.#retry(), this.loadMissing()]);
   }
@@ -70,7 +70,7 @@ export class AlertListState extends PagedList<PhotoAlert, AlertQuery, number> {
     if (options) this.#options.value = options;
   }
 
-  /** A choice that stands already loads its alerts again. */
+  /** Choosing the present scope or group again reloads the alerts. */
   choose(change: Partial<AlertQuery>): Promise<void> {
     const former = this.#wanted.peek();
     const next = { ...former, ...change };

@@ -53,12 +53,12 @@ interface NewsChoiceProps<T extends string | number> {
   readonly label: string;
 }
 
-/** One of some, as chips. */
+/** A choice of one among several, as chips. */
 export const PhotoNewsChips = <T extends string | number>(props: NewsChoiceProps<T>) => (
   <ChoiceGroup {...props} class={css.chips} choiceClass={css.chip} />
 );
 
-/** One of two or three, in a track. */
+/** A choice of one among two or three, as a segmented control. */
 export const PhotoNewsSegments = <T extends string | number>(props: NewsChoiceProps<T>) => (
   <ChoiceGroup {...props} class={css.track} choiceClass={css.segment} />
 );

@@ -16,7 +16,7 @@ const cityLevel = 2;
 
 /** Which alerts a list shows. */
 export interface AlertQuery {
-  /** Those that the user subscribes to, or all. */
+  /** `mine`: the alerts that the user subscribes to. */
   readonly scope: 'mine' | 'all';
   /** Without it the list has alerts of all groups. */
   readonly group?: number;

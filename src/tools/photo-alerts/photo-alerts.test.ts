@@ -12,12 +12,12 @@ afterEach(() => void vi.useRealTimers());
 
 const outage = { status: 502, json: { ok: false, message: '忙' } };
 
-/** Three pages in each scope, of which each begins with the last of the one before. */
+/** Three pages in each scope; each page begins with the last alert of the page before. */
 const pages: TestService = ({ url }) => {
   const [scope, page] = ['scope', 'page'].map((key) => url.searchParams.get(key));
   const first = (scope === 'all' ? 100 : 0) + Number(page) * 2;
   const items = [first, first + 1, first + 2].map((id) => ({ id }));
-  // The last page doesn't say which it is.
+  // The last page comes without a valid page number.
   return {
     json: { ok: true, items, subscribed: true, has_more: page !== '3', page: page === '3' ? 'x' : page },
   };
@@ -34,7 +34,7 @@ test('pages come without a double, and nothing of one choice stands under anothe
   await list.loadMore(true);
   expect([ids(), list.hasMore.value]).toEqual([[2, 3, 4, 5, 6, 7, 8], false]);
 
-  // Trying again goes on where it failed.
+  // A retry loads the page that failed, not the first one.
   await list.refresh();
   answer = () => outage;
   await list.loadMore(true);
@@ -42,7 +42,7 @@ test('pages come without a double, and nothing of one choice stands under anothe
   await list.retry();
   expect(ids()).toEqual([2, 3, 4, 5, 6]);
 
-  // A page of the former choice that is still on its way changes nothing.
+  // A page of the former scope that arrives after the change of scope is ignored.
   await list.refresh();
   answer = async (request) => {
     if (request.url.searchParams.get('scope') === 'mine') await late.promise;
@@ -62,7 +62,7 @@ test('pages come without a double, and nothing of one choice stands under anothe
   expect(phone.requests.at(-1)?.url.search).toBe('?scope=all&page=1&group=2');
 });
 
-/** Keeps what is saved, and leaves out the cities that it doesn't know. */
+/** A service that stores the subscription, without the cities that it doesn't know. */
 function subscriptionService() {
   const store = {
     cities: ['330100'],
@@ -153,7 +153,7 @@ test('only what is stored reads as saved, and the list follows at once', async (
 
   editor.chooseRadius(50);
   expect(editor.savedText.value).toBe('');
-  // Without an answer nobody knows what is stored: the list finds out.
+  // When the reply to a save is lost, the list reloads to find out what the service has stored.
   store.isLost = true;
   await editor.cancelSubscription();
   expect([codes().length, editor.savedText.value, editor.errorText.value !== '']).toEqual([2, '', true]);

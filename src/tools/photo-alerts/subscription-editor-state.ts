@@ -23,7 +23,7 @@ export class SubscriptionEditorState extends PageState<AlertSubscription> {
   readonly #session: Session;
   readonly #api: PhotoAlertsApi;
   readonly #options = signal<AlertOptions | undefined>(undefined);
-  /** Nothing until the subscription has loaded. */
+  /** `undefined` until the subscription has loaded. */
   readonly options: ReadonlySignal<AlertOptions | undefined> = this.#options;
   readonly #choices = signal(nothing);
   readonly choices: ReadonlySignal<AlertChoices> = this.#choices;
@@ -138,7 +138,7 @@ export class SubscriptionEditorState extends PageState<AlertSubscription> {
       read: async () => {
         const { choices: now } = await this.#api.fetchSubscription();
         known = [...known, ...now.cities];
-        // Without a city nothing is subscribed.
+        // A subscription without cities is no subscription.
         return now.cities.length > 0 ? withCodes(now) : undefined;
       },
       write: (merged, now) => {

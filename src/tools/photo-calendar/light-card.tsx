@@ -54,7 +54,7 @@ function Span({ from, to, look }: SpanProps) {
   return <span class={`${css.span} ${look}`} style={style} />;
 }
 
-/** Sun heights at which it rises, and at which the day's last light goes. */
+/** The sun's altitude at sunrise, and at the end of civil twilight. */
 const [horizon, civil] = [-0.833, -6];
 
 function DaylightBar({ day, minute }: LightProps) {

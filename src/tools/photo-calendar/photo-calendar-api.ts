@@ -65,7 +65,7 @@ export class PhotoCalendarApi {
     return [...asJsonMapList(reply.cities), ...asJsonMapList(reply.places)].map(readSpot);
   }
 
-  /** Where the user works mostly, as far as the service knows it. */
+  /** The city where the user mostly works; `undefined` when the service doesn't know it. */
   async fetchDefaultLocation(signal: AbortSignal): Promise<CalendarWhere | undefined> {
     const { location } = await this.#client.requestJson('GET', `${root}/default-location`, { signal });
     const city = textOrEmpty(asJsonMap(location).city_code);

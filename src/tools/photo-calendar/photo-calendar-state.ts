@@ -20,10 +20,10 @@ interface ShownDay {
 
 const sixInTheEvening = 1080;
 const noon = 720;
-/** Errors with a way on: signing in, an agreement, a phone number. */
+/** Errors that the user can resolve by signing in, accepting an agreement or adding a phone number. */
 const recoverable = new Set([401, 403, 428]);
 
-/** The light of one day at one place. A day that was loaded stays until the next one is there. */
+/** The light of one day at one place. The loaded day stays visible until the next one has loaded. */
 export class PhotoCalendarState extends ScreenState {
   readonly #app: Pick<AppScope, 'deps' | 'isGuest' | 'handleApiErrorWithRecovery'>;
   readonly #api: PhotoCalendarApi;
@@ -35,7 +35,7 @@ export class PhotoCalendarState extends ScreenState {
   readonly date: ReadonlySignal<string> = this.#date;
   readonly #shown = signal<ShownDay | undefined>(undefined);
   readonly day = computed(() => this.#shown.value?.day);
-  /** The day that is shown, where it is not the wanted one. */
+  /** The date of the day that is still shown, while the wanted one has not loaded. */
   readonly otherDate = computed(() => {
     const date = this.#shown.value?.date;
     return date === this.#date.value ? undefined : date;
@@ -50,10 +50,10 @@ export class PhotoCalendarState extends ScreenState {
   readonly needsPlace = computed(() => this.#isReady.value && !this.#where.value && !this.#shown.value);
   readonly #minute = signal<number | undefined>(undefined);
   readonly minute = computed(() => this.#minute.value ?? noon);
-  /** Where sun and moon stand at that minute, as near as the service tells it. */
+  /** The position of sun and moon at the chosen minute, from the nearest sample. */
   readonly sample = computed(() => pickNearestEntry(this.day.value?.curve ?? [], this.minute.value));
 
-  /** `opened`: what the link names, of place, date and time. */
+  /** `opened`: the place, date and time in the link that opened the calendar. */
   constructor(
     app: Pick<AppScope, 'api' | 'deps' | 'isGuest' | 'handleApiErrorWithRecovery'>,
     opened: URLSearchParams,

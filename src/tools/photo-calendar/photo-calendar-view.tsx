@@ -26,7 +26,7 @@ export function PhotoCalendarView({ state }: { state: PhotoCalendarState }) {
   const app = useAppScope();
   useEffect(() => void state.open(), [state]);
   const pickPlace = async () => {
-    // Only who is signed in finds places.
+    // The service lets only signed-in users search for places.
     if (!(await app.requireSignedIn('page'))) return;
     const where = await pickCalendarPlace(new PhotoCalendarApi(app.api));
     if (where && state.isShown) await state.showPlace(where);
@@ -54,7 +54,7 @@ export function PhotoCalendarView({ state }: { state: PhotoCalendarState }) {
   );
 }
 
-/** Why the wanted day did not come, and which one stands there instead. */
+/** Why the wanted day did not load, and which day is shown instead. */
 function Problem({ state }: { state: PhotoCalendarState }) {
   const message = state.loadError.value;
   const other = state.otherDate.value;

@@ -22,7 +22,7 @@ const pathOf = (curve: readonly CurveSample[], altitudeOf: (sample: CurveSample)
 
 interface ChartProps {
   readonly day: CalendarDay;
-  /** The one that is marked. */
+  /** The sample that is marked on the curves. */
   readonly sample: ReadonlySignal<CurveSample | undefined>;
 }
 

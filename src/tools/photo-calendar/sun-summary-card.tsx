@@ -13,7 +13,7 @@ interface SunSummaryCardProps {
   readonly where: CalendarWhere;
   readonly date: string;
   readonly testId?: string;
-  /** For its distance from what stands around it. */
+  /** For the card's margin. */
   readonly class?: string;
 }
 

@@ -12,7 +12,7 @@ import {
   takeRatioLock,
 } from './light-ratio.ts';
 
-/** A light with its fields as they are typed. */
+/** A light, with the texts of its fields as they were typed. */
 export interface TypedLight extends RatioLight {
   readonly id: number;
   readonly evText: string;
@@ -67,7 +67,7 @@ export class RatioState {
   readonly result = computed(() =>
     computeRatio(this.#lights.value, this.#baseIndex.value, this.#ambientEv.value),
   );
-  /** What has changed since the lock; nothing without one. */
+  /** What has changed since the user locked the ratio; `undefined` without a lock. */
   readonly changes = computed(() => {
     const lock = this.#lock.value;
     return lock && compareWithLock(this.result.value, lock);

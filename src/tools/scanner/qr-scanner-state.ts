@@ -22,7 +22,7 @@ type ScannerDeps = Pick<
 interface ScannerUse {
   readonly deps: ScannerDeps;
   readonly reader: CodeReader;
-  /** Shows what a code holds that is not the service's; resolves when the user goes on. */
+  /** Shows the text of a code that doesn't lead into the app; resolves when the user closes it. */
   readonly showForeignCode: (text: string) => Promise<unknown>;
   readonly onRoute: (path: string) => void;
 }
@@ -49,9 +49,9 @@ export class QrScannerState extends ScreenState {
   readonly camera: ReadonlySignal<LiveCamera | undefined>;
   /** Why there is no live picture. */
   readonly fault: ReadonlySignal<CameraFault | undefined> = this.#fault;
-  /** After a refusal: the system would ask once more. */
+  /** The user has refused the camera, and the system would ask once more. */
   readonly canAskAgain: ReadonlySignal<boolean> = this.#canAskAgain;
-  /** The system asks for the camera, and the user should know what for. */
+  /** Explains why the app needs the camera, while the system asks for the permission. */
   readonly explains: ReadonlySignal<boolean> = this.#explains;
   readonly isReadingPicture: ReadonlySignal<boolean> = this.#isReadingPicture;
   /** The code reader could not be loaded. */
@@ -72,7 +72,7 @@ export class QrScannerState extends ScreenState {
     this.register(lifecycle.onResumed(() => void this.#resume()));
   }
 
-  /** Whether codes in the live picture count now. */
+  /** Otherwise codes in the live picture are ignored. */
   get #isReading(): boolean {
     return this.isShown && !this.#isBusy && !this.#hasLeft && !this.#isCovered;
   }
@@ -104,7 +104,7 @@ export class QrScannerState extends ScreenState {
     });
   }
 
-  /** A link from another app opens its page over the scanner, which stays behind it. */
+  /** A link from another app can open a page over the scanner, which then pauses. */
   setCovered(isCovered: boolean): void {
     if (isCovered === this.#isCovered) return;
     this.#isCovered = isCovered;
@@ -124,7 +124,10 @@ export class QrScannerState extends ScreenState {
     if (this.isShown) await this.startCamera();
   }
 
-  /** The user may have allowed the camera meanwhile, or the system may ask again: else only its settings help. */
+  /**
+   * Tries the camera first: the user may have allowed it meanwhile, or the system may ask again. Otherwise
+   * only the system's settings help.
+   */
   async openSettings(): Promise<void> {
     await this.tryCameraAgain();
     if (!this.isShown || this.#fault.peek() !== 'denied' || this.#canAskAgain.peek()) return;
@@ -138,7 +141,7 @@ export class QrScannerState extends ScreenState {
     this.#camera.stop();
   }
 
-  /** One picture of the camera. */
+  /** Reads one frame of the live picture. */
   async readFrame(frame: VideoFrame): Promise<void> {
     if (!this.#isReading) {
       frame.close();

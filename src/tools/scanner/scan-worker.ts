@@ -21,7 +21,7 @@ function pixelsOf(
   return { width: size.width, height: size.height, bytes: data as RgbaPixels['bytes'] };
 }
 
-/** Of the camera's live picture. */
+/** The codes in a frame of the camera's live picture. */
 async function readFrame(frame: VideoFrame): Promise<string[]> {
   try {
     const size = { width: frame.displayWidth, height: frame.displayHeight };
@@ -31,7 +31,9 @@ async function readFrame(frame: VideoFrame): Promise<string[]> {
   }
 }
 
-/** Of a picture file. The smaller the side, the sooner there is an answer; small codes need a large one. */
+/**
+ * The codes in a picture file, scaled down to `side` pixels. A small side is faster, but misses small codes.
+ */
 async function scanQrFromImageFile(file: Blob, side: number): Promise<string[]> {
   const picture = await decodeImage(file);
   try {

@@ -64,8 +64,9 @@ export class PhotoToolsState extends ScreenState {
   }
 
   /**
-   * Takes over what is stored, each time the screen comes to the front. What the user changes meanwhile stays, and
-   * nothing is written before the first read has ended. A screen that has closed by then still keeps its changes.
+   * Reads the stored settings each time the screen comes to the front. Settings that the user changes while
+   * this reads stay, and nothing is saved before the first read has ended. If the screen closes before that,
+   * its changes are still saved.
    */
   async load(): Promise<void> {
     const { temperature, ratio } = this;
@@ -93,7 +94,7 @@ export class PhotoToolsState extends ScreenState {
         const settings = asJsonMap(decodeJson(stored!));
         for (const [, restore] of untouched) restore(settings);
       }
-      // Opening a tab by its link is no choice to be remembered.
+      // A tab that a link has opened is not saved as the user's choice.
       if (untouched.length === steps.length) this.#settled = this.#settings.peek();
     });
     this.#followChanges();

@@ -14,7 +14,7 @@ import {
 import { applyCcTint, kelvinToRgb } from './light-colour.ts';
 
 const daylight = 5600;
-/** Of one gel. */
+/** How many pieces of one gel can be stacked. */
 const mostPieces = 9;
 
 const withinRange = (kelvin: number) => Math.min(coolest, Math.max(warmest, kelvin));
@@ -31,7 +31,7 @@ export class TemperatureState {
   readonly #miredText = signal('');
   readonly miredText: ReadonlySignal<string> = this.#miredText;
   readonly #gels = signal<readonly StackedGel[]>([]);
-  /** In the order in which they were first added. */
+  /** The gels, in the order in which they were first added. */
   readonly gels: ReadonlySignal<readonly StackedGel[]> = this.#gels;
 
   readonly isInRange = computed(() => isKelvinInRange(this.#kelvin.value));
@@ -49,7 +49,7 @@ export class TemperatureState {
     this.setKelvin(daylight);
   }
 
-  /** The text stays as it was typed; the other field follows it. */
+  /** Keeps the typed text and converts it for the field with mired. */
   typeKelvin(text: string): void {
     batch(() => {
       this.#kelvinText.value = text;

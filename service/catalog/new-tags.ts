@@ -41,7 +41,7 @@ function addTag(store: Store, { body, userId }: Call): Tag {
   const parent = line.at(-1)!;
   const siblings = tags.filter((tag) => tag.parent_tag_id === parent.tag_id);
   if (readFlag(body, 'confirm_new')) {
-    // The same name in the same place is the same tag: a request can arrive twice.
+    // A tag of this name that exists here already is returned: the request may be a retry.
     const same = siblings.find((tag) => tag.name_zh === name);
     if (same) return same;
   } else {

@@ -11,11 +11,11 @@ const day = 24 * 60 * 60_000;
 
 /** A picture as a plan lists it. */
 export interface PlanItem {
-  /** Its number in the queue, from 1. */
+  /** The picture's number in the queue, from 1. */
   readonly index: number;
   readonly type: string;
   readonly work: Work;
-  /** Whoever reads the plan may see it. */
+  /** Whether the reader of the plan may see the picture. */
   readonly isVisible: boolean;
   readonly tags: { readonly angle: readonly string[]; readonly scene: readonly string[] };
 }

@@ -47,7 +47,7 @@ export function describeFields({ placeId, ...fields }: PlanFields, store: Store)
   return { ...fields, place: place ? describePlace(place) : null };
 }
 
-/** What stands in the form, line by line, for those who only read it. */
+/** The plan's fields as lines of text, for the shared page and the long picture. */
 export function fieldRows(fields: PlanFields, store: Store): (readonly [label: string, text: string])[] {
   const place = placesOf(store).find((one) => one.place_id === fields.placeId);
   const props = fields.props.map(({ text, done }) => `${text}（${done ? '已备' : '未备'}）`);

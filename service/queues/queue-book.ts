@@ -71,7 +71,7 @@ export class QueueBook {
     return queue;
   }
 
-  /** One of the user's own: others who share it may not do everything. */
+  /** One of the user's own queues, for requests that members who share a queue may not send. */
   own(id: number, userId: number): Queue {
     const queue = this.get(id, userId);
     if (queue.ownerId !== userId) throw new Refusal(403, 'not_owner', '只有创建者可以这样做。');
@@ -94,7 +94,7 @@ export class QueueBook {
     this.#data.queues = [...this.#data.queues.filter((queue) => queue.ownerId !== userId), ...own];
   }
 
-  /** Not refused for a queue that is gone already: the request may arrive twice. */
+  /** Succeeds also for a queue that is deleted already: the request may be a retry. */
   remove(id: number, userId: number): void {
     const data = this.#data;
     if (!data.queues.some((queue) => queue.queue_id === id) && id > 0 && id <= data.lastId) return;

@@ -9,7 +9,7 @@ import { QueueBook } from './queue-book.ts';
 
 const mostPreviews = 8;
 
-/** What all requests about queues work with. */
+/** The records and checks that all requests about queues share. */
 export class QueueDesk {
   readonly context: ServiceContext;
   readonly queues: QueueBook;

@@ -19,7 +19,7 @@ export interface PlanShare {
   readonly tokenHash: string;
   readonly userId: number;
   readonly days: number;
-  /** In milliseconds. */
+  /** When the link expires, in milliseconds. */
   readonly expiresAt: number;
 }
 

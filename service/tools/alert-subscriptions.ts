@@ -10,7 +10,7 @@ import { alertsAt, type PhotoAlert } from './alerts.ts';
 import { positionOfCity } from './city-positions.ts';
 
 const maxCities = 10;
-/** In kilometres; 0 means the chosen cities alone. */
+/** Distances around the chosen cities, in kilometres; 0 means the cities alone. */
 const radiusChoices = [0, 50, 100, 200, 300];
 
 export const alertOptions = {

@@ -106,7 +106,7 @@ function outdoors(call: Call, { store, now }: ServiceContext, query: Json) {
 
 const studioTip = '棚拍不看天色：提前问清灯的接口、背景纸的颜色和能用到几点。';
 
-/** What awaits a shoot outside or in a studio. Whatever the plan leaves open is asked for in the notes. */
+/** The weather and light for a shoot, outside or in a studio. Notes ask for what is missing in the plan. */
 function conditions(call: Call, context: ServiceContext): Json {
   const query = Object.fromEntries(call.query);
   const none = {

@@ -67,7 +67,10 @@ export class DaySky {
     };
   }
 
-  /** While the sun stands between two heights: on its way up and down, or all around noon. */
+  /**
+   * When the sun's altitude is between the two: once in the morning and once in the evening, or in one
+   * stretch around noon.
+   */
   #bands(low: number, high: number) {
     const whole = this.#sun.above(low);
     if (!whole) return [];
@@ -191,7 +194,7 @@ export class DaySky {
   }
 }
 
-/** Where the Milky Way stands when it is highest, seen at twenty moments. */
+/** The Milky Way's highest position in that time, found among twenty samples. */
 function highestIn({ start, end }: Span, place: Spot['position']): Standing {
   const seen = Array.from({ length: 21 }, (_, index) =>
     milkyWayAt(start + ((end - start) * index) / 20, place),

@@ -124,7 +124,7 @@ const lit = (time: number): number => getMoonIllumination(new Date(time)).fracti
 const isWaxing = (time: number): boolean => lit(time + hour) > lit(time - hour);
 
 export interface MoonPhase {
-  /** Of its disc, from 0 to 1. */
+  /** The lit part of the moon's disc, from 0 to 1. */
   readonly lit: number;
   readonly isWaxing: boolean;
   readonly name: string;

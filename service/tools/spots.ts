@@ -24,7 +24,7 @@ export interface Spot {
 
 export const calendarPage = '/mini-apps/photo-calendar';
 
-/** Where the calendar opens on that spot and day. */
+/** The link that opens the photo calendar on that spot and day. */
 export const calendarPath = ({ where }: Spot, date: string): string =>
   `${calendarPage}?${new URLSearchParams({ ...where, date })}`;
 

@@ -11,7 +11,7 @@ beforeEach(async () => {
 });
 afterEach(() => tavlo.service.close());
 
-/** Of the demo account: one with a large original, and one with a mark of an AI. */
+/** Works of the demo account: one with a large original, and one with an AI label. */
 const sword = '202609180009';
 const dunes = '202609180020';
 
@@ -66,7 +66,7 @@ test('of a picture with a watermark only its owner gets the original', async () 
   const originals = async (who: 'demo' | 'other' | 'guest') => {
     const image = (await get(who, path(sword, '/detail'))).image as Json;
     const viewer = (await get(who, `/api/app/v1/images/${sword}/viewer`)).image as Json;
-    // Its address can be guessed by that of the others.
+    // The original's address can be guessed from those of the other sizes.
     const guessed = String(image.image_url).replace('standard', 'original');
     const { status } = await call(who, 'GET', guessed);
     return [image.original_viewable, image.original_url, viewer.original_url, status, guessed] as const;
@@ -171,7 +171,7 @@ test('what somebody keeps to himself is not sent to others', async () => {
     [true, false],
     [false, false],
   ]);
-  // Its place waits for review.
+  // The work's place waits for review.
   expect(await tavlo.get('demo', path(sword, '/place'))).toMatchObject({ place: { pending: true } });
   expect(await tavlo.get('other', path(sword, '/place'))).toMatchObject({ place: null });
 });

@@ -36,7 +36,7 @@ export class Library {
     return (this.#purgeDueAt(userId) ?? Infinity) <= this.#desk.now;
   }
 
-  /** By user: how many works were deleted, and with the end of which membership. */
+  /** For each user: how many works were deleted, and when the membership had ended. */
   get #deleted(): Record<string, { readonly until: number; readonly count: number }> {
     return this.#desk.context.store.section('deleted-libraries', () => ({}));
   }
@@ -59,7 +59,7 @@ export class Library {
     dropUsers(this.#deleted, hasLeft);
   }
 
-  /** What became of the library of a former member; nothing for who never had one. */
+  /** What happened to the library of a former member; empty for users who never had one. */
   #endOf(userId: number): string {
     const until = this.#members.until(userId);
     if (until === undefined) return '';

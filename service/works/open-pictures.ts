@@ -38,7 +38,7 @@ export class OpenPictures {
     return type && content ? { type, content } : undefined;
   }
 
-  /** By the address that the service has given for it. */
+  /** Finds a picture by the address that the service has given for it. */
   async at(address: string): Promise<Drawn | undefined> {
     const [, id = '', size = ''] = /^\/images\/storage\/([^/]+)\/([^/]+)$/.exec(address) ?? [];
     return id ? this.draw(id, size) : this.file(openFileAt(address));

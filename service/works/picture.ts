@@ -16,15 +16,15 @@ export interface Picture {
   readonly id: string;
   /** Its ids before each change of its maker's name: lists that were loaded then still ask for these. */
   readonly formerIds?: readonly string[];
-  /** Where its bytes are: a drawn picture, or what somebody has uploaded. */
+  /** The source of the picture's bytes: a drawn sample, or an uploaded file. */
   readonly sample?: string;
   readonly files?: PictureFiles;
-  /** As it is shown, turns included. */
+  /** The picture's size as it is shown, after it was turned. */
   readonly width: number;
   readonly height: number;
   /** How often it was turned by 90° to the right. */
   readonly turns?: number;
-  /** What is written into its corner; the original stays as it is. */
+  /** The watermark's text. The original has no watermark. */
   readonly mark?: string;
   /** The file as it was uploaded is kept too, at full size. */
   readonly hasOriginal?: boolean;

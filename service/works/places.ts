@@ -9,10 +9,10 @@ export interface Place {
   readonly name: string;
   readonly city_name: string;
   readonly city_code: string;
-  /** It waits for review; until then only who has proposed it sees it. */
+  /** The place waits for review: only the user who has proposed it sees it. */
   readonly pending: boolean;
   proposedBy?: number;
-  /** Its id on the map that it was taken from. */
+  /** The place's id on the map that it was taken from. */
   readonly ref?: string;
 }
 

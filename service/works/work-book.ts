@@ -46,13 +46,13 @@ export class WorkBook {
     return new Set(this.#accounts.all.filter((one) => !one.banned).map(({ id }) => id));
   }
 
-  /** What everybody may see. */
+  /** The works that everybody may see. */
   get published(): Work[] {
     const owners = this.#owners;
     return this.all.filter((work) => work.state === 'public' && owners.has(work.ownerId));
   }
 
-  /** By the index in `places`, as lists of queues look up thousands of works. */
+  /** Uses an index, as lists of queues look up thousands of works. */
   find(id: string): Work | undefined {
     const { all } = this;
     const known = all[places.get(all)?.get(id) ?? -1];
@@ -62,7 +62,7 @@ export class WorkBook {
     return found;
   }
 
-  /** What the user may open: public works, and the own ones. */
+  /** A work that the user may open: a public one, or one of their own. */
   get(id: string, userId: number): Work {
     const work = this.find(id);
     const isPublic = work?.state === 'public' && this.#owners.has(work.ownerId);
@@ -125,12 +125,14 @@ export class WorkBook {
     return work && work.state !== 'private' ? work.title : id;
   }
 
-  /** What somebody keeps in their library, to be seen by nobody else. */
+  /** The works in a user's private library. */
   keptBy(ownerId: number): Work[] {
     return this.all.filter((work) => work.ownerId === ownerId && work.state === 'private');
   }
 
-  /** What somebody has made: others see what is public, the maker also what is looked at or was taken down. */
+  /**
+   * A user's works. Others see the public ones; the maker also those that are in review or were taken down.
+   */
   madeBy(ownerId: number, userId: number): Work[] {
     if (ownerId !== userId) return this.published.filter((work) => work.ownerId === ownerId);
     const states = ['public', 'in_review', 'taken_down'];

@@ -9,7 +9,7 @@ const passing = ['cursor', 'limit', 'count', 'lang', 'context'];
 const nameOf = (query: URLSearchParams): string =>
   new URLSearchParams([...query].filter(([key]) => !passing.includes(key)).sort()).toString();
 
-/** What the parameters of a search find. */
+/** The works that a search with these parameters finds. */
 export function foundWorks(
   { works, context, accounts }: WorkDesk,
   given: URLSearchParams,
@@ -46,7 +46,7 @@ export const worksKept = ({ works }: WorkDesk, userId: number, sort: string | nu
   };
 };
 
-/** What somebody keeps or has looked at, the last first. */
+/** A user's favourites or viewed works, the latest first. */
 export const worksDone = ({ works }: WorkDesk, ownerId: number, kind: 'favorites' | 'views'): WorkList => ({
   name: `${kind} ${ownerId}`,
   place: () => works.doneBy(ownerId, kind).map(({ work, at }) => [-at, work]),

@@ -27,7 +27,7 @@ export const readFollowInfo = (reply: JsonObject): FollowInfo => ({
   followerCount: jsonIntOrNull(reply.follower_count),
 });
 
-/** Who made a work, as its page shows them. */
+/** The maker of a work, as the work's page shows them. */
 export interface UploaderSummary {
   readonly userId: number;
   readonly displayName: string;
@@ -50,7 +50,7 @@ export interface QueueChoice {
   readonly itemCount: number | undefined;
 }
 
-/** What the owner changes of a work at one go; a mark that is left out stays as it is. */
+/** The owner's changes of a work, sent in one request. A mark that is left out stays as it is. */
 export interface TagsAndMarks {
   readonly tags: readonly number[];
   readonly watermark?: boolean;

@@ -9,7 +9,7 @@ import { presentMoment, UserChanges } from './user-changes.ts';
 export class Follow {
   readonly userId: number;
   readonly #isFollowing = signal<boolean | undefined>(undefined);
-  /** Nothing while the service has not said it. */
+  /** `undefined` until a reply has told it. */
   readonly isFollowing: ReadonlySignal<boolean | undefined> = this.#isFollowing;
   readonly #isSelf = signal(false);
   readonly isSelf: ReadonlySignal<boolean> = this.#isSelf;

@@ -37,7 +37,7 @@ function stepText(step: unknown): string {
   return withoutOwnNumber(text).trim();
 }
 
-/** Nothing for a work that has only a note or a warning. */
+/** `undefined` for a work that has only a note or a warning. */
 export function parsePoseGuidance(work: JsonObject): PoseGuidance | undefined {
   const { pose, pose_guidance_lines: plainLines } = work;
   if (!isJsonObject(pose)) return undefined;

@@ -14,11 +14,14 @@ interface Held {
   readonly editedAt: Map<string, number>;
   /** When the request for the newest detail went out. */
   detailAskedAt: number;
-  /** What that detail allows. */
+  /** The user's rights to the work, from the reply with its details. */
   rights: JsonObject;
   /** The session of the last reply about the work; nothing before the first one. */
   session?: Session;
-  /** The same for likes and favourites; nothing also when the answer to a change was lost. */
+  /**
+   * The session whose reply has told likes and favourites; `undefined` also when the reply to a change was
+   * lost.
+   */
   reactionsSession?: Session;
 }
 
@@ -76,7 +79,7 @@ export class WorkStore {
   put(json: JsonObject, { moment, session }: Asked, { isDetail = false } = {}): Work {
     const held = this.#hold(textOrEmpty(json.image_id));
     const { work } = held;
-    // What a guest was told says nothing of the user who has signed in since.
+    // Replies for a guest don't count for the user who has signed in since.
     if (held.session && held.session !== session && session.over.aborted) return work;
     batch(() => {
       if (held.session !== session) {

@@ -71,12 +71,12 @@ export class Work {
     this.imageId = imageId;
   }
 
-  /** Of its page within the app. */
+  /** The path of the work's page in the app. */
   get path(): string {
     return `/artwork/${this.imageId}`;
   }
 
-  /** What it shows, for those who can't see it. */
+  /** The description of the picture for screen readers. */
   get description(): string {
     return this.tags.value.map(({ name }) => name).join('、');
   }
@@ -86,7 +86,7 @@ export class Work {
     return asJsonMap(this.json.value.capabilities)[capability] === true;
   }
 
-  // Only the work's own page needs these. They are no signals, to save memory in lists of a thousand works.
+  // Only the work's own page needs the fields below. They are no signals, to save memory in long lists.
 
   get isAiArtwork(): boolean {
     return this.json.value.is_ai_artwork === true;
@@ -120,7 +120,7 @@ export class Work {
     return parseShootingParams(this.json.value.shooting_params);
   }
 
-  /** Nothing when the service does not say it. */
+  /** `undefined` when the reply does not tell it. */
   get shootingParamsPublic(): boolean | undefined {
     const { shooting_params_public: isPublic } = this.json.value;
     return typeof isPublic === 'boolean' ? isPublic : undefined;
@@ -130,7 +130,7 @@ export class Work {
     return parsePoseGuidance(this.json.value);
   }
 
-  /** There is a picture to show, and it may be shown. */
+  /** Whether the work has a picture that may be shown. */
   get isDisplayable(): boolean {
     return !this.takenDown.value && this.thumbUrl.value !== '';
   }
@@ -139,7 +139,7 @@ export class Work {
     return { liked: this.liked.value, favorite: this.favorite.value, likeCount: this.likeCount.value };
   }
 
-  /** Only for `WorkStore`, which decides what a reply may change. */
+  /** Takes over a reply. Only for `WorkStore`, which decides what a reply may change. */
   take(json: JsonObject): void {
     this.#json.value = json;
   }

@@ -21,7 +21,7 @@ export const readTagMatches = (list: unknown): TagMatch[] =>
     return tagId === undefined ? [] : { tagId, name: textOrEmpty(name) };
   });
 
-/** What a keyword means to the service. */
+/** The tags that the service finds for a keyword. */
 export interface KeywordSearchResult {
   readonly matched: readonly TagMatch[];
   /** The tag to search for. */
@@ -66,7 +66,7 @@ export class ContentApi {
     return { matched: readTagMatches(reply.matched), bestTagId: jsonIntOrNull(reply.best_tag_id) };
   }
 
-  /** What others chose together with these tags. */
+  /** Tags that others have searched together with these. */
   async fetchRelatedTags(tagIds: readonly number[], signal?: AbortSignal): Promise<readonly TagMatch[]> {
     const tags = tagIds.filter((id) => id >= 1).slice(0, mostRelatedTo);
     if (tags.length === 0) return [];
@@ -80,7 +80,7 @@ export class ContentApi {
     return parseRegionList((await this.#api.requestJson('GET', '/api/regions', options)).items);
   }
 
-  /** What people search for at present. */
+  /** The tags that are searched most at present. */
   async fetchTrendingTags(signal?: AbortSignal): Promise<readonly TagMatch[]> {
     const options = { requireOk: false, query: { limit: '8', lang: 'zh' }, signal };
     return readTagMatches((await this.#api.requestJson('GET', '/api/tags/trending', options)).items);

@@ -122,7 +122,7 @@ export class QueuesApi {
     return asJsonMapList(fans).map(readQueueUser);
   }
 
-  /** One page of what can be added; `query` says from where, by which filter, and after which page. */
+  /** One page of pictures that can be added. `query` has the source, the filter and the cursor. */
   async fetchPickerPage(queueId: number, query: Readonly<Record<string, string>>, signal?: AbortSignal) {
     const options = { query, signal };
     return readPickerPage(

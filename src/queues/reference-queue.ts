@@ -7,7 +7,7 @@ import {
   textOrEmpty,
 } from '../values/json.ts';
 
-/** What a picture in a queue is a reference for, in the order in which every screen names them. */
+/** What a picture in a queue is a reference for, in the order in which all screens list the types. */
 export const referenceTypes = ['pose', 'composition', 'lighting'] as const;
 export type ReferenceType = (typeof referenceTypes)[number];
 
@@ -80,7 +80,7 @@ export const queuePath = (queueId: number): string => `${queueListPath}/${queueI
 
 export const longestQueueName = 20;
 
-/** What is wrong with a queue's name, without the blanks around it; empty when nothing is. */
+/** What is wrong with a queue's trimmed name; empty when nothing is. */
 export function queueNameFault(name: string): string {
   if (name === '') return '队列名称';
   return [...name].length > longestQueueName ? `最多 ${longestQueueName} 个字符` : '';

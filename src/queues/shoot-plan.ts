@@ -21,7 +21,7 @@ const readProp = ({ text, done }: JsonObject) => ({
 });
 export type PlanProp = Readonly<ReturnType<typeof readProp>>;
 
-/** What is planned for the shoot of a queue. */
+/** The fields of a shoot plan. */
 export function readPlanFields(value: unknown) {
   const fields = asJsonMap(value);
   const props: readonly PlanProp[] = asJsonMapList(fields.props).map(readProp);
@@ -62,7 +62,7 @@ export function shootPlanSignature(fields: PlanFields): string {
 /** The link that shows a plan to others. */
 export const readPlanShare = (json: JsonObject) => ({
   isActive: json.active === true,
-  /** In seconds. */
+  /** When the link expires, in seconds. */
   expiresAt: jsonIntOrNull(json.expires_at),
   days: jsonIntOrNull(json.days),
 });

@@ -22,7 +22,7 @@ export interface ArtworkDetailProps extends WorkOrigin {
   readonly onClose: () => void;
 }
 
-/** One work, large, over its whole list. */
+/** The page of one work; a swipe leads to the next one of its list. */
 export function ArtworkDetailScreen({ source, query, ...page }: ArtworkDetailProps) {
   const app = useAppScope();
   const state = useFollowingState(() => new ArtworkDetailState(app, { ...page, afterDrawing }));

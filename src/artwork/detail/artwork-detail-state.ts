@@ -37,7 +37,7 @@ export class ArtworkDetailState extends ScreenState {
   readonly loader: WorkLoader;
   readonly #actions = new Map<Work, WorkActions>();
   #runningActions = 0;
-  /** Somebody has signed in, and the page still shows what a guest was told: it has to load again. */
+  /** A guest has signed in: the page must reload, as it still shows the replies for a guest. */
   #reloadPending = false;
 
   constructor(app: AppScope, { images, initialIndex, onClose, afterDrawing }: DetailPage) {

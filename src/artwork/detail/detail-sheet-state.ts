@@ -8,7 +8,10 @@ export interface SheetHeights {
   readonly expanded: number;
 }
 
-/** In pixels a millisecond: a faster finger decides by its direction, wherever the sheet stands. */
+/**
+ * Pixels per millisecond. A faster finger opens or closes the sheet by its direction, however far it has
+ * moved.
+ */
 const flick = 0.6;
 
 /** The sheet over the picture: a bar at its foot, or the whole panel. It follows a finger between the two. */
@@ -18,12 +21,12 @@ export class DetailSheetState {
   readonly #isExpanded = signal(false);
   readonly isExpanded: ReadonlySignal<boolean> = this.#isExpanded;
   readonly #dragHeight = signal<number | undefined>(undefined);
-  /** Nothing unless a finger holds the sheet. */
+  /** The sheet's height while a finger drags it, else `undefined`. */
   readonly dragHeight: ReadonlySignal<number | undefined> = this.#dragHeight;
   readonly #isPanelShown = signal(false);
-  /** Also while the sheet is on its way down; at rest there is only the bar. */
+  /** The panel is also drawn while the sheet slides down. A closed sheet has only the bar. */
   readonly isPanelShown: ReadonlySignal<boolean> = this.#isPanelShown;
-  /** As they were when the drag began. */
+  /** The sheet's heights when the drag began. */
   #heights: SheetHeights = { now: 0, collapsed: 0, expanded: 1 };
 
   setExpanded(isExpanded: boolean): void {

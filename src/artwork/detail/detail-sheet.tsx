@@ -11,7 +11,7 @@ import { InfoPanel } from './info-panel.tsx';
 /** The height of the strip with the handle, above the sheet's body. */
 const stripHeight = 44;
 
-/** What there is to know and to do about the work: a bar over its foot, which opens to the whole panel. */
+/** The work's details and actions: a bar at the foot of the page that opens into a panel. */
 export function DetailSheet({ state }: { state: ArtworkDetailState }) {
   const { sheet } = state;
   const box = useRef<HTMLDivElement>(null);

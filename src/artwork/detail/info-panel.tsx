@@ -19,7 +19,7 @@ interface PanelProps {
   readonly work: Work;
 }
 
-/** Who made the work, what the user thinks of it, and all that can be learned from it. */
+/** The work's maker, the buttons for likes and favourites, and its notes. */
 export function InfoPanel({ state, work }: PanelProps) {
   // The tools are drawn a frame later, so that the panel follows a finger at once.
   const [isDrawn, setDrawn] = useState(false);

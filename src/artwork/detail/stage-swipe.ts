@@ -17,7 +17,7 @@ export interface StageOffset {
 interface StageSwipeTracker {
   readonly start: StagePointer;
   readonly width: number;
-  /** Where a new touch caught the picture that was still on its way. */
+  /** The picture's offset when the finger came down; not 0 if the picture was still sliding. */
   readonly caughtAt: number;
   axis: 'x' | undefined;
 }

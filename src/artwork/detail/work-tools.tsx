@@ -97,7 +97,7 @@ interface ToolProps {
   readonly look: string | undefined;
   readonly testId: string;
   readonly busy?: boolean;
-  /** Without it the tool is disabled. */
+  /** Without `onTap` the tool is disabled. */
   readonly onTap?: () => void;
 }
 

@@ -9,7 +9,7 @@ import { worksOf } from '../work-store.ts';
 export class ShootingParamsPublicState extends SavedAtOnce {
   readonly #api: ArtworkApi;
   readonly #isPublic = signal<boolean | undefined>(undefined);
-  /** Nothing until it has loaded. */
+  /** `undefined` until the setting has loaded. */
   readonly isPublic: ReadonlySignal<boolean | undefined> = this.#isPublic;
 
   constructor(client: ApiClient, work: Work) {

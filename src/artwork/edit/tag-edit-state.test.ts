@@ -107,7 +107,7 @@ test('a family that must be chosen from holds the saving up; a failure keeps eve
   expect(editor.errorText.value).toBe('');
   service.refuse = { status: 403, json: { ok: false, message: '不能修改。' } };
   const saving = editor.save();
-  // What is on its way can't be changed any more.
+  // The tags can't be changed while they are being saved.
   editor.toggleTag(221);
   expect([await saving, editor.errorText.value, recovered.length]).toEqual([false, '不能修改。', 1]);
   expect(await editor.save()).toBe(true);

@@ -43,7 +43,7 @@ export class TagEditState extends PageState<TagTree> {
   readonly selection = new TagSelection();
   readonly rotation: RotationState;
   readonly #tree = signal<TagTree | undefined>(undefined);
-  /** Nothing until the page can be used. */
+  /** `undefined` until the page has loaded. */
   readonly tree: ReadonlySignal<TagTree | undefined> = this.#tree;
   readonly #policy = signal<TagAddPolicy | undefined>(undefined);
   readonly policy: ReadonlySignal<TagAddPolicy | undefined> = this.#policy;
@@ -51,9 +51,9 @@ export class TagEditState extends PageState<TagTree> {
   readonly watermark: ReadonlySignal<boolean> = this.#watermark;
   readonly #aiArtwork = signal(false);
   readonly aiArtwork: ReadonlySignal<boolean> = this.#aiArtwork;
-  /** What the work had when the page was filled: the user's changes count from there. */
+  /** The work's tags and marks when the page was filled. The user's changes are measured against them. */
   #shown: Choices = { tagIds: [], watermark: true, aiArtwork: false };
-  /** The same as the page shows it: without tags that the tree does not know. */
+  /** `#shown` without the tags that are not in the tree, which the page can't show. */
   #opened = this.#shown;
   #sent: Sent | undefined;
   #tagsInTheMaking = 0;
@@ -74,7 +74,7 @@ export class TagEditState extends PageState<TagTree> {
     await Promise.all([super.load(), this.loadPolicy()]);
   }
 
-  /** Without it the page works all the same; only new tags can't be added. */
+  /** If the policy fails to load, the page works without adding new tags. */
   async loadPolicy(): Promise<void> {
     if (this.#policy.peek()) return;
     const config = await this.newestIfAny('policy', () => new UploadApi(this.#app.api).fetchConfig());
@@ -212,7 +212,7 @@ export class TagEditState extends PageState<TagTree> {
   }
 }
 
-/** Of each choice what the user sent last, if that is what the work has now; else what it had before. */
+/** After a lost reply: for each choice the last value sent, if the work has it now; else the value before. */
 const arrivedOf = (sent: Sent, now: Choices, before: Choices): Choices => ({
   tagIds: String(now.tagIds) === String(sent.tagIds) ? sent.seenIds : before.tagIds,
   watermark: now.watermark === sent.watermark ? now.watermark : before.watermark,

@@ -10,7 +10,7 @@ import { WorkImageView } from './work-image.tsx';
 interface ImageCardGridProps {
   readonly works: readonly Work[];
   readonly onOpen: (index: number) => void;
-  /** Without it there are no hearts. */
+  /** Without `onLike` the tiles have no hearts. */
   readonly onLike?: (work: Work) => void;
   /** What the screen adds to a tile, such as a rank. */
   readonly overlay?: (work: Work, index: number) => ComponentChildren;

@@ -2,7 +2,7 @@ import { isJsonObject, jsonIntOrNull, textOrEmpty } from '../../values/json.ts';
 
 /** Where a work was made. */
 export interface ImagePlace {
-  /** Nothing for a place that the service does not list. */
+  /** `undefined` for a place that is not in the service's list. */
   readonly placeId: number | undefined;
   readonly name: string;
   readonly cityName: string;

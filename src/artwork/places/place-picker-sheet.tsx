@@ -85,7 +85,7 @@ function PlaceSearch({ state, onClose }: { state: PlaceSearchState } & Pick<Plac
 
 interface PlaceHitProps {
   readonly place: FoundPlace;
-  /** Its index among the places of the outside map. */
+  /** The place's index among those of the outside map. */
   readonly newIndex: number;
   readonly onChoose: (place: ImagePlace) => void;
   readonly onSubmit: ((place: OutsidePlace) => void) | undefined;

@@ -10,7 +10,7 @@ import type { Work } from '../work.ts';
 import type { ImagePlace } from './image-place.ts';
 import { type City, PlacesApi } from './places-api.ts';
 
-/** Where a work was made. What is chosen or cleared here is saved at once. */
+/** Chooses or clears the place where a work was made. Each change is saved at once. */
 export class PlacePickerState extends SavedAtOnce {
   readonly #works: ArtworkApi;
   readonly #places: PlacesApi;

@@ -39,7 +39,7 @@ export class PlaceSearchState extends PageState<City | null> {
     return (await this.#places.fetchDefaultCity(closed)) ?? null;
   }
 
-  /** What was typed before the city was known is looked for now. */
+  /** Text that was typed before the city had loaded is searched for now. */
   protected override accept(): void {
     this.search.type(this.keyword.peek());
   }

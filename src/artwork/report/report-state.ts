@@ -75,7 +75,7 @@ export class ReportState extends FormState {
     if (isSent) this.#onDone(true);
   }
 
-  /** Some errors open another page, such as that for an appeal: the dialog closes before it. */
+  /** Some errors open another page, such as the one for an appeal. The dialog closes first. */
   readonly #recover = async (error: ApiError): Promise<boolean> => {
     if (recoveryAction(error).kind !== 'notice') {
       this.#onDone(false);

@@ -25,7 +25,7 @@ interface ChipProps {
 
 export interface TagChipAreaProps extends ChipProps {
   readonly tree: TagTree;
-  /** Without it no tag can be added. */
+  /** Without a policy no tag can be added. */
   readonly policy?: TagAddPolicy;
   readonly onCreate: (parentId: number, name: string) => Promise<TagCreateResult>;
   readonly picker: TagPickerState;

@@ -23,7 +23,7 @@ export class TagPickerState {
     if (this.#formParent.peek() === parentId) this.#formParent.value = undefined;
   }
 
-  /** What was typed to find one of that tag's children. */
+  /** The text that filters the children of that tag. */
   filterOf(parentId: number): Signal<string> {
     const filter = this.#filters.get(parentId) ?? signal('');
     this.#filters.set(parentId, filter);

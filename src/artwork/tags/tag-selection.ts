@@ -7,10 +7,10 @@ export type RequiredModes = (rootName: string) => string;
 /** The tags chosen for a work, and how far each family is opened to choose from. */
 export class TagSelection {
   readonly #ids = signal<ReadonlySet<number>>(new Set());
-  /** In the order in which they were chosen. */
+  /** The chosen tags, in the order in which they were chosen. */
   readonly ids: ReadonlySignal<ReadonlySet<number>> = this.#ids;
   readonly #openPaths = signal<ReadonlyMap<number, readonly number[]>>(new Map());
-  /** Of each root: the tags below it whose children show, from the top down. */
+  /** For each root: the tags below it whose children are shown, from the top down. */
   readonly openPaths: ReadonlySignal<ReadonlyMap<number, readonly number[]>> = this.#openPaths;
   readonly #marks = new Map<number, ReadonlySignal<boolean>>();
 
@@ -33,7 +33,7 @@ export class TagSelection {
     });
   }
 
-  /** The same for one family. */
+  /** Replaces the chosen tags of one family. */
   replaceFamily(tree: TagTree, rootId: number, ids: readonly number[]): void {
     const others = [...this.#ids.peek()].filter((id) => tree.rootTagIdOf(id) !== rootId);
     this.replace(tree, [...others, ...ids]);

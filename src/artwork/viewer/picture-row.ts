@@ -65,7 +65,7 @@ export class PictureRow {
     else this.zoom.slide(speed);
   }
 
-  /** The same by the keyboard. */
+  /** Moves, zooms and turns by the keyboard. */
   press(key: string): void {
     const [factor, move] = [keyZooms[key], keyMoves[key]];
     if (factor) this.zoom.zoomBy(factor);

@@ -29,12 +29,12 @@ export class PictureZoom {
   readonly #placement = signal(fitted);
   readonly placement: ReadonlySignal<Placement> = this.#placement;
   readonly #isSliding = signal(false);
-  /** It glides to its placement, rather than lying there already. */
+  /** The picture is sliding to its placement. */
   readonly isSliding: ReadonlySignal<boolean> = this.#isSliding;
   /** A finger moves a zoomed picture; otherwise it leads to the neighbours. */
   readonly isZoomed = computed(() => this.placement.value.scale > 1.01);
   #stage: PictureSize = { width: 0, height: 0 };
-  /** As large as it is shown at scale 1. */
+  /** The picture's size at scale 1. */
   #picture: PictureSize = this.#stage;
 
   /** A picture may get smaller than it fits for as long as fingers hold it so. */
@@ -67,7 +67,7 @@ export class PictureZoom {
     this.#place({ scale, x: x + to.x - from.x, y: y + to.y - from.y });
   }
 
-  /** What is at `centre`, a point of the stage, stays there. */
+  /** Zooms around `centre`, a point of the stage. */
   zoomBy(factor: number, centre: Point = { x: this.#stage.width / 2, y: this.#stage.height / 2 }): void {
     this.#place(this.#zoomed(factor, centre));
   }
@@ -104,7 +104,10 @@ export class PictureZoom {
     };
   }
 
-  /** It can't be pulled away from an edge that it reaches; where it is narrower than the stage it stays in the middle. */
+  /**
+   * Keeps the picture's edges outside the stage. A picture that is narrower than the stage stays in the
+   * middle.
+   */
   #place({ scale, x, y }: Placement, isSliding = false): void {
     const within = (offset: number, shown: number, room: number) => {
       const most = Math.max(0, (shown * scale - room) / 2);

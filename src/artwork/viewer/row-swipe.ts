@@ -9,7 +9,7 @@ export interface RowNeighbours {
 }
 
 const slop = 8;
-/** In pixels a millisecond. A slower finger has only had a look at the next picture. */
+/** Pixels per millisecond. After a slower swipe the row goes back to the same picture. */
 const leastSpeed = 0.2;
 
 /** A row of pictures that follows a finger sideways. It goes on by one when the finger leaves with some speed. */
@@ -55,7 +55,7 @@ export class RowSwipe {
     if (Math.abs(speed) > leastSpeed && offset * speed > 0) this.turn(speed < 0 ? 1 : -1);
   }
 
-  /** Nothing at the end of the row. */
+  /** Does nothing at the end of the row. */
   turn(step: Step): void {
     if (this.#row.has(step)) this.#row.turn(step);
   }

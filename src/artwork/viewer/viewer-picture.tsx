@@ -13,7 +13,7 @@ interface ViewerPictureProps {
   readonly links: readonly string[];
   /** `links` is complete: no sharper file will join it. */
   readonly isWhole: boolean;
-  /** Of the picture in view; those beside it have none. */
+  /** The zoom of the picture in view; `undefined` for its neighbours. */
   readonly zoom: PictureZoom | undefined;
   /** Loads the sharpest file for a neighbour of the picture in view too. */
   readonly loadsAhead?: boolean;

@@ -10,7 +10,7 @@ export class HighlightsState extends ScreenState {
   readonly #api: ContentApi;
   readonly #tabs: FeedTabs;
   readonly #sets = signal<readonly HighlightSet[] | undefined>(undefined);
-  /** Nothing until it is known what there is to show. */
+  /** `undefined` until the highlights have loaded. */
   readonly sets = computed(() => this.#sets.value?.filter(({ cover }) => !cover.gone.value));
 
   constructor(api: ContentApi, tabs: FeedTabs) {

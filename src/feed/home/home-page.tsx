@@ -22,7 +22,7 @@ import { type HomeTool, ToolBanners } from './tool-banners.tsx';
 import { TopicsRow } from './topics-row.tsx';
 
 interface HomePageProps {
-  /** Nothing while the user's tools are not known. */
+  /** `undefined` until the user's tools are known. */
   readonly tools: ReadonlySignal<readonly HomeTool[] | undefined>;
 }
 

@@ -12,7 +12,7 @@ interface SectionsReply extends HomeSections {
   readonly tagTree: TagTree;
 }
 
-/** What stands on the home page between the carousel and the works. */
+/** The sections of the home page between the carousel and the works. */
 export class SectionsState extends PageState<SectionsReply> {
   readonly #client: ApiClient;
   readonly #hasAnswer = signal(false);

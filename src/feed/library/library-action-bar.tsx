@@ -3,7 +3,7 @@ import { ActionPillButton, TextButton } from '../../ui/inputs/buttons.tsx';
 import css from './library-action-bar.module.css';
 import type { LibrarySelection } from './library-selection.ts';
 
-/** What can be done with the works picked. While it is being done, nothing here can be tapped. */
+/** The actions for the picked works. While one runs, no button can be tapped. */
 export function LibraryActionBar({ selection }: { selection: LibrarySelection }) {
   const count = selection.selectedIds.value?.size ?? 0;
   const isBusy = selection.busy.value;

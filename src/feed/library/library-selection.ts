@@ -17,15 +17,15 @@ const outcomeMs = 10_000;
 export class LibrarySelection extends ScreenState {
   readonly #app: Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>;
   readonly #library: LibraryState;
-  /** In the order of the taps. */
+  /** The picked works, in the order of the taps. */
   readonly #picked = signal<readonly string[] | undefined>(undefined);
-  /** Nothing unless works are being picked; then a tap opens a work. */
+  /** The picked works; `undefined` outside the selection mode, where a tap opens a work. */
   readonly selectedIds = computed<ReadonlySet<string> | undefined>(() => {
     const isShown = !this.#library.isLocked.value && !!this.#library.works.value?.length;
     return isShown && this.#picked.value ? new Set(this.#picked.value) : undefined;
   });
   readonly #deed = signal('');
-  /** What is being done; empty for nothing. */
+  /** The action that runs; empty when none does. */
   readonly progress = computed(() => (this.busy.value ? this.#deed.value : ''));
 
   constructor(app: Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>, library: LibraryState) {
@@ -139,7 +139,10 @@ export class LibrarySelection extends ScreenState {
     tellWorksPublished();
   }
 
-  /** What is still in the library has not been released. */
+  /**
+   * `kept` are the works that are still in the library, so that they were not released; `undefined` when that
+   * is unknown.
+   */
   #tellRelease(ids: readonly string[], kept: readonly string[] | undefined, error: ApiError): void {
     if (kept) this.#picked.value = kept;
     if (kept?.length === 0 && error.fate === 'unknown') {

@@ -14,16 +14,16 @@ export class LibraryState extends WorkList<LibrarySort> {
   readonly #app: Pick<AppScope, 'api' | 'billingAccount' | 'handleApiErrorWithRecovery' | 'openRoute'>;
   readonly #api: ProfileApi;
   readonly #status = signal<LibraryStatus | undefined>(undefined);
-  /** Nothing until the first load has succeeded. */
+  /** `undefined` until the first load has succeeded. */
   readonly status: ReadonlySignal<LibraryStatus | undefined> = this.#status;
   readonly #isLocked = signal(false);
   /** Only members have a library. */
   readonly isLocked: ReadonlySignal<boolean> = this.#isLocked;
   readonly #endText = signal('');
-  /** What became of a former member's library; empty for who never had one. */
+  /** What happened to a former member's library; empty for users who never had one. */
   readonly endText: ReadonlySignal<string> = this.#endText;
   readonly #wantedSort = signal<LibrarySort>('newest');
-  /** The order of what is shown, or of what is about to be. */
+  /** The order of the works shown, or of the list that is loading. */
   readonly sort = computed(() =>
     this.loading.value === 'list' ? this.#wantedSort.value : (this.query.value ?? this.#wantedSort.value),
   );

@@ -7,7 +7,7 @@ export interface LibraryStatus {
   readonly count: number;
   /** How much of the room is used, from 0 to 100. */
   readonly percent: number;
-  /** In GB, as the service writes it. */
+  /** The used room in GB, as the service writes it. */
   readonly usedText: string;
   readonly limitText: string;
   readonly canUpload: boolean;

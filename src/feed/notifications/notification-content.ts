@@ -7,14 +7,14 @@ export interface NotificationSpan {
   readonly bold?: boolean;
 }
 
-/** What stands at the end of a row. */
+/** The button or picture at the end of a row. */
 export type NotificationTrailing =
   /** Without a path the action has been taken already. */
   | { readonly type: 'action'; readonly label: string; readonly path: string | undefined }
   | { readonly type: 'work'; readonly imageId: string; readonly thumbUrl: string; readonly path: string }
   | { readonly type: 'follow'; readonly userId: number };
 
-/** What a row says, and where it leads. */
+/** A row's texts and its link. */
 export interface NotificationContent {
   readonly spans: readonly NotificationSpan[];
   /** Each person once; empty for messages of the service itself. */
@@ -127,7 +127,9 @@ function trailingOf({ kind, lead }: NotificationGroup): NotificationTrailing | u
 export const hasFollowState = ({ has_followed_back }: JsonObject): boolean =>
   has_followed_back !== undefined && has_followed_back !== null;
 
-/** Only a number names a user. */
+/**
+ * The id of the user behind an event; `undefined` when it is no number, as for events of the service itself.
+ */
 export const actorIdOf = ({ actor_id }: JsonObject): number | undefined =>
   typeof actor_id === 'number' ? Math.trunc(actor_id) : undefined;
 

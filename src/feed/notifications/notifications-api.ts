@@ -4,7 +4,7 @@ import { parseUnreadSummary, type UnreadSummary } from './unread-summary.ts';
 
 export interface EventsReply {
   readonly items: readonly JsonObject[];
-  /** The same, already gathered into rows; only some services do that. */
+  /** The events gathered into rows; `undefined` from services that don't do that. */
   readonly rows: readonly JsonObject[] | undefined;
 }
 

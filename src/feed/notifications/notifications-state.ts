@@ -28,7 +28,7 @@ const newestTimeOf = ({ items, rows = [] }: EventsReply): string => {
   return times.reduce(newest, '');
 };
 
-/** What has happened for the user. Opening a tab marks its events as read; each category loads once. */
+/** The user's notifications. Opening a tab marks its events as read; each category loads once. */
 export class NotificationsState extends ScreenState {
   readonly #app: NotificationsApp;
   readonly #api: NotificationsApi;

@@ -17,7 +17,7 @@ import { shareProfileLink } from './share-profile-link.ts';
 interface ProfileHeadProps {
   readonly profile: ProfileRecord;
   readonly covers: readonly Work[];
-  /** Of the page on which it stands. */
+  /** The path of the page on which the head stands. */
   readonly path: string;
   readonly onManage: () => void;
 }

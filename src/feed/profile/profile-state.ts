@@ -176,7 +176,7 @@ export class ProfileState extends PageState<ProfileRecord> {
     if (profile) await this.shown.peek().load(profile);
   }
 
-  /** What a tap on a work opens: the work among those of its tab that can be seen. */
+  /** What a tap on a work opens: the work, in a row with the others of its tab that can be shown. */
   openingOf(work: Work) {
     const all = this.shown.peek().works.peek() ?? [];
     const works = all.filter((one) => !one.takenDown.peek());

@@ -28,7 +28,7 @@ type GalleryApp = Pick<
   | 'handleApiErrorWithRecovery'
 >;
 
-/** What narrows and orders the works beside their tags. */
+/** The choices for the search beside the tags. */
 interface GalleryChoices {
   readonly sort: FeedSort;
   readonly seed: number;
@@ -59,13 +59,13 @@ export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBa
 
   /** Says of the last search that no tag fits it: the works shown are those of before. */
   readonly missedText: ReadonlySignal<string> = this.#missedText;
-  /** Nothing was found because the search goes by the user's own city, and none is set. */
+  /** Nothing was found because the search is for the user's own city, and the user has set none. */
   readonly lacksCity: ReadonlySignal<boolean> = this.#lacksCity;
   /** Other works are about to come, or words are still being turned into tags for them. */
   readonly isSearching = computed(() => this.loading.value === 'list' || this.#lookUps.value > 0);
-  /** What a guest can't do with the works shown; nothing for signed-in users. */
+  /** What guests can't do with the works shown; `undefined` for signed-in users. */
   readonly guestLimits = computed(() => (this.#app.isGuest.value ? this.#limits.value : undefined));
-  /** There are more works, for whoever signs in. */
+  /** There are more works, which only signed-in users see. */
   readonly endsForGuests = computed(() => {
     const count = this.works.value?.length ?? 0;
     return !!this.guestLimits.value?.more && count > 0 && count < (this.total.value ?? 0);
@@ -248,7 +248,8 @@ export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBa
       const found = await this.newest('keyword', (signal) =>
         this.#lookingUp(async () => {
           const result = await this.#api.searchKeywords(keyword, signal);
-          // Inside the look-up: a second one meanwhile overtakes this one, instead of taking the tag back.
+          // Waits inside the look-up, so that a second one meanwhile replaces this one. Otherwise both would
+          // toggle the tag, which would then be off again.
           if (result.bestTagId !== undefined) await this.filter.ready(result.bestTagId);
           return result;
         }),
@@ -256,7 +257,7 @@ export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBa
       if (!found) return undefined;
       const { bestTagId } = found;
       if (bestTagId === undefined) this.#missedText.value = nothingMatches;
-      // Not if the user has tapped that tag meanwhile.
+      // Unless the user has tapped that tag meanwhile.
       else if (before.has(bestTagId) === this.filter.selectedTagIds.peek().has(bestTagId))
         this.#toggleFound(bestTagId);
       if (bestTagId === undefined || this.filter.tree.peek()) this.#keyword = '';
@@ -278,7 +279,7 @@ export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBa
     if (!isHandled && this.isShown) showSnackMessage(error.message);
   }
 
-  /** Where guests see no single works they sign in first, and then see the one they tapped. */
+  /** Opens a work. Guests who may not open works sign in first, and then see the work they tapped. */
   async openResult(index: number): Promise<void> {
     const works = this.works.peek() ?? [];
     const query = toQueryParams(this.query.peek() ?? this.buildQuery(), false);

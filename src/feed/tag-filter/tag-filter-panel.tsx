@@ -96,7 +96,7 @@ type RootSectionProps = Pick<TagFilterPanelProps, 'filter' | 'onToggleTag' | 'on
   readonly root: Tag;
 };
 
-/** One family of tags: its first level, and below it what the choice there opens. */
+/** One family of tags: its first level, and the deeper levels below the chosen tags. */
 function RootSection({ filter, tree, root, onToggleTag, onClearRoot }: RootSectionProps) {
   const [isOpen, setOpen] = useState(true);
   const { tagId, colorText } = root;

@@ -16,11 +16,11 @@ export class TagFilterState extends PageState<TagTree> {
   readonly #selectedTagIds = signal<ReadonlySet<number>>(new Set());
   readonly #expandedPathByRoot = signal<ReadonlyMap<number, readonly number[]>>(new Map());
 
-  /** Nothing until the catalogue has come. */
+  /** `undefined` until the tag catalogue has loaded. */
   readonly tree: ReadonlySignal<TagTree | undefined> = this.reply;
-  /** In the order in which they were chosen. */
+  /** The chosen tags, in the order in which they were chosen. */
   readonly selectedTagIds: ReadonlySignal<ReadonlySet<number>> = this.#selectedTagIds;
-  /** For each root with a choice, the way down to the tag whose deeper levels are open. */
+  /** For each root with chosen tags: the path to the tag whose children are shown. */
   readonly expandedPathByRoot: ReadonlySignal<ReadonlyMap<number, readonly number[]>> =
     this.#expandedPathByRoot;
   /** The chosen tags without those that another chosen one lies below. */

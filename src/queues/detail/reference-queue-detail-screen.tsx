@@ -33,7 +33,7 @@ const addPerson = ['c:10,8,4', 'p:M3 20c.8-3.9 3.6-5.8 7-5.8s6.2 1.9 7 5.8M19 8v
 const compare = (items: readonly QueueItem[], start: number) =>
   void pushPage((close) => <ReferenceCompareViewer items={items} start={start} onClose={() => close()} />);
 
-/** One queue with all that can be done with it. */
+/** The page of one queue. */
 export function ReferenceQueueDetailScreen({ queueId }: { queueId: number }) {
   const app = useAppScope();
   const state = useFollowingState(() => new QueueDetailState(app, queueId));

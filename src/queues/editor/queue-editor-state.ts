@@ -22,7 +22,7 @@ import {
 
 /** A picture as it stands in the editor. */
 export interface EditedItem extends Pick<QueueItem, 'id' | 'type' | 'thumbUrl' | 'isHidden'> {
-  /** What screen readers call the picture. */
+  /** The picture's name for screen readers. */
   readonly label: string;
 }
 

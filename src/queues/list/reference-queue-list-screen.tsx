@@ -18,9 +18,9 @@ import type { QueueQuota } from './queue-quota.ts';
 import { ReferenceQueueCard } from './reference-queue-card.tsx';
 import css from './reference-queue-list-screen.module.css';
 
-/** In rem. Two cards share a row, so that each counts for half of its height. */
+/** The height of a card, in rem. Two cards share a row, so that each counts for half of it. */
 const cardHeight = 8;
-/** The height of what stands above the user's own queues, in rem. */
+/** The height of the part above the user's own queues, in rem. */
 const headHeight = 12;
 
 /** The home of reference queues: the user's own in his order, and those that others share with him. */
@@ -145,7 +145,7 @@ function SortableQueues({ queues, state }: { queues: readonly ReferenceQueue[]; 
     grid.current!.querySelector<HTMLElement>(`[data-tile="${moved.current}"] > button`)?.focus();
     moved.current = undefined;
   }, [queues]);
-  /** What a finger does by dragging, a keyboard does with Shift and the arrows. */
+  /** Shift and an arrow key move a queue, like dragging it with a finger. */
   const moveWithKey = (event: KeyboardEvent, index: number) => {
     const target = queues[index + (steps[event.key] ?? 0)];
     if (!event.shiftKey || !target || target === queues[index]) return;

@@ -7,14 +7,14 @@ import {
   textOrEmpty,
 } from '../../values/json.ts';
 
-/** Somebody who uses a queue, or could. */
+/** A member of a queue, or a user who could become one. */
 export const readQueueUser = (json: JsonObject) => ({
   id: jsonIntOrNull(json.user_id),
   name: textOrEmpty(json.display_name) || textOrEmpty(json.username),
   handle: textOrEmpty(json.username),
   avatarUrl: textOrEmpty(json.avatar_url),
   hasAccepted: json.status === 'accepted',
-  // Only lists of fans tell these two.
+  // Only replies with fans have these two fields.
   isShared: json.shared === true,
   isFollower: json.follows !== false,
 });
@@ -26,7 +26,7 @@ function readUse(value: unknown) {
 }
 export type QuotaUse = Readonly<ReturnType<typeof readUse>>;
 
-/** Who shares a queue, and what the user is in it. */
+/** The people who share a queue, and the user's own role. */
 export function readQueueMembers(reply: JsonObject) {
   const quota = asJsonMap(reply.quota);
   return {

@@ -7,7 +7,7 @@ import { QueuePageState } from '../queue-page-state.ts';
 import { QueuesApi } from '../queues-api.ts';
 import type { QueueMembers, QueueUser } from './queue-members.ts';
 
-/** Whom the service has found for a text; all fans for an empty one. */
+/** The fans whom the service has found for a text; all fans for an empty one. */
 interface FoundFans {
   readonly search: string;
   readonly fans: readonly QueueUser[];
@@ -17,14 +17,14 @@ type ShareSheetScope = Pick<AppScope, 'account' | 'api' | 'billingAccount' | 'ha
 
 const searchPauseMs = 220;
 
-/** Who uses a queue together. Its owner chooses them among his fans; everybody else may leave. */
+/** The members of a queue. The owner chooses them among their fans; members may leave. */
 export class QueueShareSheetState extends QueuePageState<QueueMembers> {
   readonly #api: QueuesApi;
   readonly #account: ShareSheetScope['account'];
   readonly #found = signal<FoundFans | undefined>(undefined);
   readonly found: ReadonlySignal<FoundFans | undefined> = this.#found;
   readonly #changing = signal<number | undefined>(undefined);
-  /** Who is being added or removed. */
+  /** The user who is being added or removed. */
   readonly changing = computed(() => (this.busy.value ? this.#changing.value : undefined));
   readonly keyword = signal('');
   #timer: ReturnType<typeof setTimeout> | undefined;

@@ -12,7 +12,7 @@ interface ShareUserRowProps {
   readonly trailing?: ComponentChildren;
 }
 
-/** Somebody who uses a queue, or could. */
+/** A member of a queue, or a user who could become one. */
 export function ShareUserRow({ user, suffix, tag, trailing }: ShareUserRowProps) {
   const { name, handle, avatarUrl } = user;
   return (

@@ -36,7 +36,7 @@ const types: Options<ReferenceType> = referenceTypes.map((type) => [type, typeLo
 
 interface PickerScreenProps {
   readonly queueId: number;
-  /** As the link names them. Without known names it is a search for poses. */
+  /** The source and the type from the link. Unknown ones open a search for poses. */
   readonly source: string | undefined;
   readonly type: string | undefined;
 }

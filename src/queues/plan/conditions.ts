@@ -32,7 +32,7 @@ const readWeather = (json: JsonObject) => ({
   forecast: json.status === 'ok' ? ifKnown(json.entry, readForecast) : undefined,
   /** Why there is no forecast. */
   message: textOrEmpty(json.message),
-  /** The day is too far off for a forecast: the service tells only what is usual. */
+  /** The day is so far off that the forecast is only a trend. */
   isTrend: json.trend === true,
   trendLabel: textOrEmpty(json.trend_label),
   trendNote: textOrEmpty(json.trend_note),

@@ -3,7 +3,7 @@ import type { ImagePlace } from '../../artwork/places/image-place.ts';
 import { firstCharacters } from '../../ui/inputs/characters.ts';
 import { longestProp, mostProps, type PlanFields, type PlanProp } from '../shoot-plan.ts';
 
-/** What stands in a plan's form. */
+/** The fields of a plan's form. */
 export class PlanForm {
   readonly shootDate = signal('');
   readonly place = signal<ImagePlace | null>(null);

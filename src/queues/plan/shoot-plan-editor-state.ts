@@ -32,8 +32,8 @@ export type PlanScope = Pick<
 >;
 
 /**
- * The same for all drafts: each holds the plan that it was written over, and outlives what others save
- * meanwhile.
+ * Drafts need no version: each contains the plan that it was based on, and stays valid when others save the
+ * plan meanwhile.
  */
 const draftVersion = 'any';
 
@@ -65,7 +65,7 @@ export class ShootPlanEditorState extends QueuePageState<ShootPlan> implements O
   readonly #wasSaved = signal(false);
   readonly wasSaved: ReadonlySignal<boolean> = this.#wasSaved;
   readonly #isOutdated = signal(false);
-  /** Somebody else has saved since: only over the newest plan can this one be saved. */
+  /** Somebody else has saved the plan since. The newest one has to be loaded before this one can be saved. */
   readonly isOutdated: ReadonlySignal<boolean> = this.#isOutdated;
 
   readonly isDirty = computed(
@@ -75,7 +75,7 @@ export class ShootPlanEditorState extends QueuePageState<ShootPlan> implements O
         shootPlanSignature(this.form.fields.value) !== shootPlanSignature(this.#shown.value)),
   );
 
-  /** Also a prop that is not on the list yet: saving puts it there. */
+  /** Also counts a typed prop that is not on the list yet: saving adds it. */
   readonly hasUnsaved = computed(() => this.isDirty.value || this.form.newProp.value.trim() !== '');
 
   constructor(app: PlanScope, queueId: number) {

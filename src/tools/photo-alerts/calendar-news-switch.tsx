@@ -17,7 +17,7 @@ interface CalendarNewsProps {
   readonly mayLeave?: () => Promise<boolean>;
 }
 
-/** The photo calendar has two sides; the other one is a tap away. */
+/** Switches between the photo calendar and its news. */
 export function CalendarNewsSwitch({ current, keyPrefix, mayLeave }: CalendarNewsProps) {
   const app = useAppScope();
   const show = async (side: Side) => {

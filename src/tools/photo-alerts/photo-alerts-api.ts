@@ -18,7 +18,7 @@ const cityLevel = 2;
 export interface AlertQuery {
   /** `mine`: the alerts that the user subscribes to. */
   readonly scope: 'mine' | 'all';
-  /** Without it the list has alerts of all groups. */
+  /** Without a group the list has alerts of all groups. */
   readonly group?: number;
 }
 

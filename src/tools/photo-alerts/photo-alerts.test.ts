@@ -124,7 +124,7 @@ test('what is stored reads as saved although it cannot be loaded after it; what 
 
   await editor.cancelSubscription();
   expect(shown()).toEqual([[], '已取消订阅', '', false]);
-  // What is chosen meanwhile stays.
+  // A city that is added before the subscription has loaded again is kept.
   editor.addCity(city('310100'));
   store.isOffline = false;
   await vi.advanceTimersByTimeAsync(10_000);
@@ -179,7 +179,7 @@ test('both phones keep their cities and types; more than the service takes are s
     [2, 5, 9],
   ]);
 
-  // The other phone has cancelled the subscription: then all that is chosen here is saved.
+  // Another phone has cancelled the subscription: saving here stores all choices of this form.
   store.cities = [];
   editor.removeCity('310100');
   await editor.save();

@@ -30,7 +30,7 @@ export class SubscriptionEditorState extends PageState<AlertSubscription> {
   /** The choices before the user changed them. */
   #shown = withCodes(nothing);
   readonly #savedText = signal('');
-  /** What came of saving, until something is changed again. */
+  /** The message about the last save, until a choice changes. */
   readonly savedText: ReadonlySignal<string> = this.#savedText;
   readonly #cityName = signal('');
   readonly cityName: ReadonlySignal<string> = this.#cityName;

@@ -59,7 +59,7 @@ const periods: Readonly<Record<string, string | undefined>> = {
 export const bandTitle = ({ kind, period }: LightBand): string =>
   `${periods[period] ?? ''}${kind === 'golden' ? '黄金时刻' : '蓝调时刻'}`;
 
-/** One key a band; a second one of the same kind and period carries its index. */
+/** A key for each band. If two have the same kind and period, the second key ends with its index. */
 export function bandKeys(bands: readonly LightBand[]): string[] {
   const seen = new Set<string>();
   return bands.map(({ kind, period }, index) => {

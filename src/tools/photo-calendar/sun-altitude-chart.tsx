@@ -11,10 +11,7 @@ const yOf = (altitude: number) => top + ((90 - Math.min(Math.max(altitude, -30),
 
 const altitudes = [90, 60, 30, 0, -30];
 const hours = [0, 6, 12, 18, 24];
-/**
- * Where the labels stand in that field. They are no part of the drawing, so that their text doesn't grow with
- * it.
- */
+/** The positions of the labels. They are no part of the drawing, so that their text doesn't grow with it. */
 const labelled = { axis: 22, foot: 164 };
 
 const pathOf = (curve: readonly CurveSample[], altitudeOf: (sample: CurveSample) => number) =>

@@ -86,7 +86,7 @@ function LivePicture({ camera, scanner }: { camera: LiveCamera; scanner: QrScann
   useEffect(() => {
     const element = video.current!;
     element.srcObject = camera.picture;
-    // It fails when the camera stops right away.
+    // `play` rejects when the camera stops right away.
     element.play().catch(() => {});
     let timer: ReturnType<typeof setTimeout>;
     let isOver = false;

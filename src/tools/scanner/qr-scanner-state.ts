@@ -112,7 +112,7 @@ export class QrScannerState extends ScreenState {
     else void this.#resume();
   }
 
-  /** For a tap. With `run`, as a second tap would begin the tries anew. */
+  /** For the button. `run` ignores a second tap, which would begin the tries anew. */
   async tryCameraAgain(): Promise<void> {
     await this.run(() => this.startCamera());
   }

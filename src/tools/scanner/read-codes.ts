@@ -5,7 +5,7 @@ import { decodeText } from './decode-text.ts';
 /** The texts of all codes in the picture, without empty ones. */
 export async function readCodes({ width, height, bytes }: RgbaPixels): Promise<string[]> {
   const [found = []] = await decodeQRBatch([{ width, height, data: bytes }], {
-    // Without it the reader allocates memory for far larger pictures each time.
+    // Without `maxSize` the reader allocates memory for far larger pictures each time.
     maxSize: { width, height },
     textDecoder: decodeText,
   });

@@ -35,7 +35,7 @@ export class TemperatureState {
   readonly gels: ReadonlySignal<readonly StackedGel[]> = this.#gels;
 
   readonly isInRange = computed(() => isKelvinInRange(this.#kelvin.value));
-  /** Where the light stands between the warmest and the coolest. */
+  /** The slider's value: the light's colour temperature, limited to the slider's range. */
   readonly sliderKelvin = computed(() => withinRange(this.#kelvin.value));
   readonly result = computed(() => computeGelStack(this.#gels.value, this.#kelvin.value));
   readonly sourceColour = computed(() => kelvinToRgb(this.sliderKelvin.value));

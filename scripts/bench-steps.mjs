@@ -31,6 +31,9 @@ async function traceTasks(page, action) {
 
 const slowPhone = 4;
 
+/** What is seen of that name: the pages below the front one stay in the document. */
+export const seenOn = (page, testId) => page.getByTestId(testId).filter({ visible: true });
+
 /** The longest that the page's own thread is kept by one task, in milliseconds of a processor four times as slow. */
 export async function longestStep(page, action) {
   const tasks = await traceTasks(page, action);

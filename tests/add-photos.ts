@@ -1,4 +1,5 @@
 import type { Page } from 'playwright';
+import { seen } from './tavlo.ts';
 
 interface Photo {
   readonly name: string;
@@ -8,7 +9,7 @@ interface Photo {
 
 /** Opens the upload page from the tab bar and picks these, whatever it asks on the way. */
 export async function addPhotos(page: Page, photos: readonly Photo[]): Promise<void> {
-  const on = (id: string) => page.getByTestId(id).filter({ visible: true });
+  const on = (id: string) => seen(page, id);
   page.once('filechooser', (picker) => void picker.setFiles([...photos]));
   await on('tab-upload').tap();
   // The question about settings comes before the picker or after it, as soon as the service has asked for it.

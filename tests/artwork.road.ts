@@ -2,14 +2,14 @@ import { fileURLToPath } from 'node:url';
 import type { Page } from 'playwright';
 import { test } from 'vitest';
 import { demoAccount } from '../service/accounts/samples.ts';
-import { startTavlo } from './tavlo.ts';
+import { seen, startTavlo } from './tavlo.ts';
 
 const diagram = fileURLToPath(new URL('../service/samples/202609180001-thumb.webp', import.meta.url));
 const linkTo = (imageId: string) => `?link=https://www.tavlo.test/artwork/${imageId}`;
 
-/** Finds controls by their keys. Screens that were left stay drawn behind the shown one. */
+/** Finds controls by their test ids. */
 function hand(page: Page) {
-  const on = (id: string | RegExp) => page.getByTestId(id).filter({ visible: true });
+  const on = (id: string | RegExp) => seen(page, id);
   return {
     on,
     tap: (id: string | RegExp) => on(id).first().tap(),

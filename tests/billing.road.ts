@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { startTavlo } from './tavlo.ts';
+import { seen, startTavlo } from './tavlo.ts';
 
 const renewing = '13800138014';
 const ordersPath = '/api/app/v1/billing/orders';
@@ -52,7 +52,7 @@ test('a membership is paid once and counts everywhere, though its result comes l
   expect(await rows(app).first().innerText()).toContain('¥79.00');
   await app.getByTestId('billing-tab-account').click();
   await app.getByTestId('billing-member-meta').getByText('剩余 90 天').waitFor();
-  await app.getByTestId('tab-search').filter({ visible: true }).click();
+  await seen(app, 'tab-search').click();
   await app.getByTestId('top-menu').click();
   await app.getByTestId('drawer-vip').getByText('高级会员').waitFor();
 });

@@ -6,8 +6,8 @@ const pathOf = (name: string) => fileURLToPath(new URL(name, import.meta.url));
 const folder = pathOf(`../${process.env.TAVLO_BUILD ?? '.tmp/road-build'}`);
 
 /**
- * The built app that the roads drive; apart from what `npm start` serves. Whoever runs roads at the same
- * time as others names a folder of his own.
+ * The built app that the roads drive, apart from what `npm start` serves. Two runs at the same time each need a
+ * folder of their own, named in TAVLO_BUILD.
  */
 export const clientFolder = `${folder}/client`;
 

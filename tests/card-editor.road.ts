@@ -1,6 +1,6 @@
 import { fileURLToPath } from 'node:url';
 import { expect, test } from 'vitest';
-import { inFront, startTavlo } from './tavlo.ts';
+import { inFront, seen, startTavlo } from './tavlo.ts';
 
 const now = '2026-11-14T10:00:00+08:00';
 const linkToCard = '?link=https://www.tavlo.test/u/linxia';
@@ -8,20 +8,20 @@ const linkToCard = '?link=https://www.tavlo.test/u/linxia';
 test('what was typed while saves fail reaches visitors, whatever was tapped next', async () => {
   const { openApp, faults } = await startTavlo({ now });
   const owner = await openApp({ path: linkToCard });
-  const on = (id: string) => owner.getByTestId(id).filter({ visible: true }).first();
+  const on = (id: string) => seen(owner, id).first();
   const openEditor = async () => {
     await on('card-edit').tap();
     await on('editor-surface').waitFor();
   };
   await openEditor();
 
-  // Nothing gets through: the editor says so, and the words are offered the next time.
+  // No save reaches the service: the editor says so, and offers the words again when it is opened next.
   faults.push({ path: '/api/creator/page', method: 'POST', kind: 'drop' });
   await on('edit-header').tap();
   await on('field-headline').fill('外景与夜景');
   await on('sheet-close').tap();
   await owner.getByText('保存失败，已存在本机').waitFor();
-  // Where the words are missing, and where the user takes them for saved.
+  // The message also shows over the preview, which lacks the words, and after "done", which suggests that they are saved.
   const note = owner.getByTestId('snack-message').getByText('保存失败，已存在本机');
   await on('editor-preview').tap();
   await note.waitFor();
@@ -56,7 +56,7 @@ test('what was typed while saves fail reaches visitors, whatever was tapped next
 test('another look can be taken off again, and the card is what it was', async () => {
   const { openApp } = await startTavlo({ now });
   const owner = await openApp({ path: linkToCard });
-  const on = (id: string) => owner.getByTestId(id).filter({ visible: true }).first();
+  const on = (id: string) => seen(owner, id).first();
   await on('card-edit').tap();
   const ink = () =>
     on('edit-header').evaluate(
@@ -70,7 +70,7 @@ test('another look can be taken off again, and the card is what it was', async (
   await on('style-apply').tap();
   await on('style-undo').waitFor();
   expect(await ink()).not.toBe(before);
-  // For a moment after it has come the button takes no taps.
+  // For a moment after the button has come a shield in it catches taps.
   await on('style-undo').locator('*').waitFor({ state: 'detached' });
   await on('style-undo').tap();
   await owner.getByText('已撤销').waitFor();
@@ -80,7 +80,7 @@ test('another look can be taken off again, and the card is what it was', async (
 test('a new block that is moved to the top is what visitors see first', async () => {
   const { openApp } = await startTavlo({ now });
   const owner = await openApp({ path: linkToCard });
-  const on = (id: string) => owner.getByTestId(id).filter({ visible: true }).first();
+  const on = (id: string) => seen(owner, id).first();
   await on('card-edit').tap();
   await on('editor-add').tap();
   await on('add-search').fill('复制');
@@ -90,7 +90,7 @@ test('a new block that is moved to the top is what visitors see first', async ()
   await on('block-done').tap();
   await owner.getByTestId('editor-surface').getByText('粉丝群').waitFor();
 
-  // A finger that rests on any block leads to the order of all.
+  // A long press on any block opens the list in which all blocks are sorted.
   await on('edit-block-4').dispatchEvent('contextmenu');
   const rows = owner.locator('[data-testid^="order-"]');
   const handle = owner.getByRole('button', { name: /^移动/ }).last();
@@ -99,14 +99,14 @@ test('a new block that is moved to the top is what visitors see first', async ()
   await on('reorder-save').tap();
   await owner.getByText('顺序已保存').waitFor();
   await on('editor-preview').tap();
-  const card = owner.getByTestId('card-view').filter({ visible: true });
+  const card = seen(owner, 'card-view');
   await card.getByText('5566 7788').waitFor();
   const place = (text: string) =>
     card
       .getByText(text)
       .first()
       .evaluate((one) => one.getBoundingClientRect().top);
-  // The blocks come in moving, one after the other.
+  // The blocks slide in one after the other: their places count once they stand still.
   await expect.poll(async () => (await place('粉丝群')) < (await place('加微信约拍'))).toBe(true);
   // Back to the same editor, not to another one over it.
   await on('card-edit').tap();

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { pagesAddress } from '../host/pages-address.ts';
-import { startTavlo } from './tavlo.ts';
+import { seen, startTavlo } from './tavlo.ts';
 
 const now = '2026-11-14T10:00:00+08:00';
 const linkTo = (name: string) => `?link=https://www.tavlo.test/u/${name}`;
@@ -8,7 +8,7 @@ const linkTo = (name: string) => `?link=https://www.tavlo.test/u/${name}`;
 test("what a creator's card promises is what the ledger says", async () => {
   const { openApp } = await startTavlo({ now });
   const page = await openApp({ path: linkTo('linxia') });
-  const on = (id: string) => page.getByTestId(id).filter({ visible: true }).first();
+  const on = (id: string) => seen(page, id).first();
   const card = on('card-view');
   for (const text of ['摄影分享会', '全天跟拍', '2026年11月']) await card.getByText(text).first().waitFor();
   await on('card-back').tap();
@@ -40,7 +40,7 @@ test('a paused card is closed to others, and its owner reads so beside the open 
   await visitor.getByTestId('card-error').waitFor({ state: 'detached' });
 
   const owner = await openApp({ account: '13800138008' });
-  const tap = (id: string) => owner.getByTestId(id).filter({ visible: true }).first().tap();
+  const tap = (id: string) => seen(owner, id).first().tap();
   for (const id of ['tab-miniApps', 'more-tile-bookings', 'bk-intro-ok', 'bk-menu', 'bk-nav-availability']) {
     await tap(id);
   }
@@ -62,7 +62,7 @@ test('a card is handed on as a link, and as a code that others scan', async () =
   await owner.getByTestId('card-edit').waitFor();
   expect(await owner.getByTestId('card-report').count()).toBe(0);
   await owner.getByTestId('card-back').tap();
-  const tap = (id: string) => owner.getByTestId(id).filter({ visible: true }).first().tap();
+  const tap = (id: string) => seen(owner, id).first().tap();
   for (const id of ['top-menu', 'drawer-who', 'profile-scan']) await tap(id);
   await owner.getByRole('img', { name: '我的卡片二维码' }).waitFor();
   await tap('my-card-qr-scan');

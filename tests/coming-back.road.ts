@@ -17,7 +17,7 @@ test('what was saved in the app stands on the web page beneath it, and back lead
   await page.setViewportSize({ width: 412, height: 300 });
   await web.locator('html').evaluate((root) => root.scrollTo(0, 999));
   await web.getByText('打开单子').tap();
-  // The tap itself may have moved it.
+  // Read after the tap, which may scroll the page to reach the link.
   const before = await place();
   expect(before).toBeGreaterThan(0);
   await tapAll(page, 'bk-received-balance', 'bk-order-save');

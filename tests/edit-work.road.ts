@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
-import { startTavlo } from './tavlo.ts';
+import { seen, startTavlo } from './tavlo.ts';
 
 const imageId = '202609180028';
 
 test('a work is found by a tag that its owner has just added; its place and its turn are saved before', async () => {
   const { openApp } = await startTavlo();
   const page = await openApp({ path: `?link=https://www.tavlo.test/artwork/${imageId}` });
-  const on = (id: string | RegExp) => page.getByTestId(id).filter({ visible: true });
+  const on = (id: string | RegExp) => seen(page, id);
   const tap = (id: string | RegExp) => on(id).first().tap();
   await tap('detail-expand');
   await tap('admin-edit');

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
 import { uploadsAreReady } from './add-photos.ts';
-import { inFront, startTavlo } from './tavlo.ts';
+import { inFront, seen, startTavlo } from './tavlo.ts';
 
 test('photos of a granted folder come in as they were chosen; what was deleted meanwhile is told', async () => {
   const { openApp } = await startTavlo();
   const page = await openApp({ hasPhotoLibrary: true });
-  const on = (id: string | RegExp) => page.getByTestId(id).filter({ visible: true }).first();
+  const on = (id: string | RegExp) => seen(page, id).first();
   const tap = (id: string) => inFront(page, id).tap();
   await page.evaluate(fillFolder);
   await uploadsAreReady(page);
@@ -26,7 +26,7 @@ test('photos of a granted folder come in as they were chosen; what was deleted m
   await on('upload-list').waitFor();
   expect(await page.getByTestId(/^upload-thumb-/).count()).toBe(2);
 
-  // The next time the folder is known.
+  // The second time the folder opens without being chosen.
   await tap('upload-add-more');
   await on('gallery-tile-DCIM/4.png').waitFor();
   await page.keyboard.press('Escape');

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { pullDown, signInAsGuest, startTavlo } from './tavlo.ts';
+import { pullDown, seen, signInAsGuest, startTavlo } from './tavlo.ts';
 
 /** The start page and its tabs of works. */
 function startPage(page: Page) {
@@ -38,7 +38,7 @@ test('works on the start page take hearts, change with those one follows, and ar
       return element.scrollHeight;
     });
   await expect.poll(length).toBeGreaterThan(12_000);
-  // More works may still come in under it.
+  // More works may still load below it: the one that is last now is remembered by its id.
   const tile = on((await tilesOf('recommended').last().getAttribute('data-testid'))!);
   await tile.scrollIntoViewIfNeeded();
   const place = await top();
@@ -79,7 +79,7 @@ test('a guest who signs in to follow somebody stays on the page, and follows the
 test('an article leads on to a work, and back to the list where it was left', async () => {
   const { openApp } = await startTavlo();
   const page = await openApp();
-  const on = (id: string) => page.getByTestId(id).filter({ visible: true });
+  const on = (id: string) => seen(page, id);
   await on('home-more-本周热点').tap();
   await on('articles-more').tap();
   await on('article-card-1').waitFor();

@@ -3,11 +3,11 @@ import { strFromU8, unzipSync } from 'fflate';
 import type { Download, Page, Route } from 'playwright';
 import { expect, test } from 'vitest';
 import { newcomer } from '../service/bookings/test-ledger.ts';
-import { startTavlo } from './tavlo.ts';
+import { seen, startTavlo } from './tavlo.ts';
 
-/** A finger on the ledger. Screens that were left stay drawn behind the current one, out of its reach. */
+/** Finds and taps the controls of the ledger. */
 function hand(page: Page) {
-  const on = (id: string) => page.getByTestId(id).filter({ visible: true }).first();
+  const on = (id: string) => seen(page, id).first();
   const tap = (id: string) => on(id).tap();
   const input = (label: string) => page.getByLabel(label, { exact: true }).filter({ visible: true });
   return {
@@ -95,14 +95,14 @@ test('what is saved in one place agrees on every page, in the sheet and in the w
   await tap('bk-order-save');
   await reads('bk-event', '1 单数 4 张数 0 已拍');
 
-  // The pages behind an order follow it, also when it is left before the answer.
+  // The pages behind an order show its change, also when it is left before the save was answered.
   await page.getByText('阿狸').filter({ visible: true }).tap();
   await tap('bk-status-2');
   await tap('bk-received-deposit');
   await tap('bk-order-save');
   await back();
   await reads('bk-event', '1 单数 4 张数 1 已拍 0 已交付');
-  // Back ends a choice before it leaves the page.
+  // Back first ends the selection, and only then leaves the page.
   await tap('bk-batch');
   await back();
   await tap('bk-export');
@@ -223,7 +223,7 @@ test('a hurried hand on a bad network enters nothing twice and loses no word', a
   expect(await input('备注').inputValue()).toBe('带反光');
   await back();
 
-  // A change while the one before is being saved; the order is left before the second answer.
+  // A second change while the first one is being saved; the order is closed before the second reply.
   await page.getByText('小满').filter({ visible: true }).tap();
   await tap('bk-received-deposit');
   const sendDeposit = await holdRequest(page, '**/api/bookings/orders/*');

@@ -21,7 +21,7 @@ test('a member deletes works while the network dies, and releases one that other
   await on('library-manage').click();
   for (let number = 1; number <= 5; number++) await work(number).click();
   expect(await work(5).getAttribute('aria-pressed')).toBe('true');
-  // The third deletion is carried out, but nobody hears of it, and then there is no network at all.
+  // The service deletes the third work but its reply is lost, and after that every request fails.
   faults.push({ path: '/api/image/202609190103', kind: 'unanswered' });
   faults.push({ path: '/api/library', kind: 'drop' });
   await on('library-delete').dblclick();
@@ -36,7 +36,7 @@ test('a member deletes works while the network dies, and releases one that other
   await on('library-delete').click();
   await on('library-confirm-ok').click();
   await on('library-usage').getByText('25 张').waitFor();
-  // Who works by keyboard goes on from the same bar.
+  // The keyboard's focus stays in the same bar.
   await page.keyboard.press('Tab');
   expect(await on('library-pick-all').evaluate((one) => one === document.activeElement)).toBe(true);
   expect(await tiles.count()).toBe(24);

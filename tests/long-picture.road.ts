@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import type { Download, Page } from 'playwright';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
-import { startTavlo } from './tavlo.ts';
+import { seen, startTavlo } from './tavlo.ts';
 
 interface Place {
   readonly x: number;
@@ -37,7 +37,7 @@ const levelsOf = (picture: Buffer) => sharp(picture).removeAlpha().greyscale().r
 
 test('a long screenshot is enlarged and one of its lines covered; its pieces have all others as they were', async () => {
   const page = await (await startTavlo()).openApp();
-  const on = (id: string) => page.getByTestId(id).filter({ visible: true });
+  const on = (id: string) => seen(page, id);
   const ready = () => on('pe-loading').waitFor({ state: 'hidden' });
   const buffer = await drawScreenshot();
   page.once('filechooser', (picker) => picker.setFiles({ name: '长图.png', mimeType: 'image/png', buffer }));

@@ -143,7 +143,7 @@ test('a guest who would rather not sign in is where they were', async () => {
   await on('st-works').tap();
   await decline('st-works');
   await on('feature-back').tap();
-  // The service's own page sends guests away.
+  // Settings are a web page here, and the service sends guests on to the sign-in.
   await on('top-menu').tap();
   await on('drawer-settings').tap();
   await decline('miniapps-list');
@@ -168,7 +168,7 @@ test('a session that was ended elsewhere says so, and the next one goes on', asy
   const { account: email, password } = demoAccount;
   const { access_token } = await call('/api/app/v1/auth/login', { email, password, device_type: 'phone' });
   await call('/api/user/devices/sign-out-others', {}, access_token);
-  // Gone when a late request of the start page has heard of it first.
+  // The tab bar may be gone already, if a late request of the start page was refused first.
   await on('tab-miniApps').evaluateAll(([tab]) => (tab as HTMLElement | undefined)?.click());
   await page.getByText('这台设备的登录已在其他设备上退出，请重新登录。').waitFor();
   await on('session-notice-ok').click();
@@ -182,7 +182,7 @@ test('the second tap of a double tap does not hit what the first one has opened'
   const page = await openApp();
   const { on } = phone(page);
   const finger = await page.context().newCDPSession(page);
-  // Nothing waits between the taps, however busy the machine is.
+  // Both taps are sent at one go: a slow machine must not turn them into two single taps.
   const tapTwice = async (id: string) => {
     await on(id).click({ trial: true });
     const { x, y, width, height } = (await on(id).boundingBox())!;

@@ -4,7 +4,7 @@ import { inFront, signIn, startTavlo } from './tavlo.ts';
 const iPhone =
   'Mozilla/5.0 (iPhone; CPU iPhone OS 17_4 like Mac OS X) AppleWebKit/605.1.15 (KHTML, like Gecko) Version/17.4 Mobile/15E148 Safari/604.1';
 
-// Each phone here has nothing that one or another of the promised browsers lacks.
+// With `isOldest` a phone lacks every function that any of the supported browsers lacks.
 
 test('all shoots of a month show, and a long list to its end', async () => {
   const { openApp } = await startTavlo({
@@ -21,7 +21,7 @@ test('all shoots of a month show, and a long list to its end', async () => {
   await tap('cal-mode-list');
   const shootsOf = (event: string) =>
     page.locator('[data-testid^="cal-booking-"]').filter({ hasText: event }).count();
-  // Nobody has scrolled.
+  // All of them are there before anybody scrolls.
   await expect.poll(() => Promise.all(['第 14 场漫展', '第 15 场漫展'].map(shootsOf))).toEqual([60, 60]);
 
   await tap('bk-menu');
@@ -39,7 +39,7 @@ test('all shoots of a month show, and a long list to its end', async () => {
 test("the service's pages open, and the browser's back leads out of them", async () => {
   const { openApp } = await startTavlo();
   const page = await openApp({ as: 'login', isOldest: true, userAgent: iPhone });
-  // Without this the page would grow with the first letter.
+  // Without this an iPhone zooms in when an input takes the focus.
   expect(await page.locator('meta[name="viewport"]').getAttribute('content')).toContain('maximum-scale=1');
   await page.getByText('《用户协议》').tap();
   await page.frameLocator('[data-web-view]').getByText('请在使用前完整阅读').waitFor();

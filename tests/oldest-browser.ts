@@ -6,7 +6,7 @@ interface Missing {
   readonly events: readonly string[];
 }
 
-/** All that one or another of the promised browsers lacks. */
+/** Every function that at least one of the supported browsers lacks. */
 export function missingFeatures(): Missing {
   const owners = [...Object.entries(known.api), ...Object.entries(known.javascript.builtins)];
   const members = owners.flatMap(([owner, features]) =>

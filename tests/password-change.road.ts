@@ -31,7 +31,7 @@ test('a new password keeps this phone signed in and sends the other one to sign 
   await own.getByTestId('set-devices').getByText('1 台').waitFor();
 
   const notice = other.getByTestId('session-notice');
-  // Or the bell, which asks by itself, hears of it before: then no tap gets through any more.
+  // This fails when the bell's own request learns of it first: its dialog then covers the menu.
   openSettings(other).catch(() => {});
   await notice.getByText('密码已修改，请重新登录。').waitFor();
   await other.getByTestId('session-notice-ok').click();

@@ -1,18 +1,17 @@
 import { expect, test } from 'vitest';
-import { startTavlo } from './tavlo.ts';
+import { seen, startTavlo } from './tavlo.ts';
 
 test('who subscribes to a city hears of it at once, and finds the light of that day', async () => {
   const { openApp } = await startTavlo({ now: '2026-11-20T16:00:00+08:00' });
   const page = await openApp({ width: 360 });
-  /** Screens that were left stay drawn behind the current one. */
-  const on = (id: string | RegExp) => page.getByTestId(id).filter({ visible: true });
+  const on = (id: string | RegExp) => seen(page, id);
   const unread = async () =>
     Number((await on('top-bell-count').count()) && (await on('top-bell-count').textContent()));
   await on('top-bell-count').waitFor();
   const before = await unread();
   await on('tab-miniApps').tap();
   await on('more-tile-shooting_tools').tap();
-  // The calendar keeps its day while its other side is looked at.
+  // The calendar keeps its day while its other tab is open.
   await on('cal-next').tap();
   await on('cal-switch-alerts').tap();
   await on('pa-tab-calendar').tap();

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import type { Download, Page } from 'playwright';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
-import { startTavlo } from './tavlo.ts';
+import { seen, startTavlo } from './tavlo.ts';
 
 const [width, height] = [1600, 1200];
 /** A name in fine letters, as shares of the picture. */
@@ -35,7 +35,7 @@ async function drawMark(page: Page): Promise<void> {
   await touch('touchEnd');
 }
 
-const on = (page: Page, id: string) => page.getByTestId(id).filter({ visible: true });
+const on = (page: Page, id: string) => seen(page, id);
 const tap = (page: Page, id: string) => on(page, id).tap();
 const ready = (page: Page) => on(page, 'pe-loading').waitFor({ state: 'hidden' });
 
@@ -90,7 +90,7 @@ async function saveAll(page: Page, count: number): Promise<Buffer[]> {
   return Promise.all(saved.map(async (download) => readFile(await download.path())));
 }
 
-/** The album has it all: nothing is asked. */
+/** Everything was saved to the album, so that leaving asks nothing. */
 const leave = (page: Page) => page.keyboard.press('Escape');
 
 async function expectSamePictures(first: readonly Buffer[], second: readonly Buffer[]): Promise<void> {
@@ -129,7 +129,7 @@ test('a name that was hidden is in none of the files, whatever was made of the p
     [width, height],
   ]);
   expect(sizes.every(({ exif }) => exif === undefined)).toBe(true);
-  // The mark is there, and nothing else has gone.
+  // The mask is black, and the picture beside it is untouched.
   const piece = sharp(first[2]!).extract({ left: 400, top: 960, width: 1, height: 1 });
   const ground = sharp(first[1]!).extract({ left: 100, top: 100, width: 1, height: 1 });
   expect([
@@ -156,7 +156,7 @@ test('a name that is hidden once the collage is made is not in the collage eithe
     saved.push(await saveAll(page, 3));
   }
   await expectSamePictures(saved[0]!, saved[1]!);
-  // On a piece alone it is hidden on that.
+  // Masked on one cut piece alone, the name is hidden there.
   await leave(page);
   await openEditor(page, '林夏 133');
   await join(page);

@@ -2,7 +2,7 @@ import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import { takePhoto } from '../service/uploads/test-uploads.ts';
 import { addPhotos } from './add-photos.ts';
-import { startTavlo } from './tavlo.ts';
+import { seen, startTavlo } from './tavlo.ts';
 
 /** One photo over two, on a red frame; the last one stands for a lighting diagram. */
 async function takeCollage() {
@@ -21,7 +21,7 @@ async function takeCollage() {
 test('a collage becomes two works, one with its lighting diagram and an analysed pose', async () => {
   const { openApp } = await startTavlo();
   const page = await openApp({ width: 360 });
-  const on = (id: string | RegExp) => page.getByTestId(id).filter({ visible: true });
+  const on = (id: string | RegExp) => seen(page, id);
   await addPhotos(page, [{ name: 'trip.jpg', mimeType: 'image/jpeg', buffer: await takeCollage() }]);
 
   await on('upload-tool-split').tap();
@@ -51,8 +51,8 @@ test('a collage becomes two works, one with its lighting diagram and an analysed
   const { image_ids: ids } = await (await published).json();
   await on('upload-complete').waitFor();
   const again = await openApp({ path: `?link=https://www.tavlo.test/artwork/${ids[0]}` });
-  const tool = (name: string) => again.getByTestId(`tool-${name}`).filter({ visible: true });
-  await again.getByTestId('detail-expand').filter({ visible: true }).tap();
+  const tool = (name: string) => seen(again, `tool-${name}`);
+  await seen(again, 'detail-expand').tap();
   expect(await tool('lighting').textContent()).toBe('灯位图');
   expect(await tool('pose').textContent()).toBe('动作引导');
 });

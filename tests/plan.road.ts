@@ -3,9 +3,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
-import { startTavlo } from './tavlo.ts';
+import { seen, startTavlo } from './tavlo.ts';
 
-const on = (page: Page, id: string) => page.getByTestId(id).filter({ visible: true }).first();
+const on = (page: Page, id: string) => seen(page, id).first();
 
 async function tapAll(page: Page, ...ids: string[]) {
   for (const id of ids) await on(page, id).tap();
@@ -39,12 +39,12 @@ test('a shoot is planned with its light, and nothing typed goes with a lost answ
   await on(page, 'sp-prop-input').press('Enter');
   await on(page, 'sp-prop-0').getByRole('checkbox').tap();
 
-  // The service has it, and the phone doesn't know.
+  // The service saves the plan, but its reply is lost.
   faults.push({ path: '/api/reference-queues/303/plan', method: 'PUT', kind: 'unanswered' });
   await on(page, 'sp-save').tap();
   await on(page, 'sp-error').waitFor();
   await on(page, 'sp-notes').fill('早上六点集');
-  // Nobody closes an app before it has had a moment.
+  // The draft is written to the phone's storage after a short pause.
   await page.waitForTimeout(600);
   await page.context().close();
   faults.length = 0;

@@ -1,16 +1,16 @@
 import { expect, test } from 'vitest';
-import { startTavlo } from './tavlo.ts';
+import { seen, startTavlo } from './tavlo.ts';
 
 test('from works to a text: paid once, copied as it stands, and back asks before edits go', async () => {
   const { openApp } = await startTavlo({ now: '2026-11-14T10:00:00+08:00' });
   const page = await openApp({ width: 360 });
-  const on = (id: string) => page.getByTestId(id).filter({ visible: true });
+  const on = (id: string) => seen(page, id);
   await on('tab-miniApps').tap();
   await on('more-tile-publish').tap();
   const works = page.locator('[data-testid^="pa-item-"]');
   await works.nth(1).tap();
   await works.nth(0).tap();
-  // The second tap of a double tap is not for the button that the next step has there.
+  // The second tap of a double tap must not press the next step's button in the same place.
   const next = (await on('pc-next').boundingBox())!;
   await Promise.all([1, 2].map(() => page.touchscreen.tap(next.x + 10, next.y + 10)));
   await on('pe-tool-slice').tap();

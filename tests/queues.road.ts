@@ -1,12 +1,12 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { inFront, pullDown, signInAsGuest, startTavlo } from './tavlo.ts';
+import { inFront, pullDown, seen, signInAsGuest, startTavlo } from './tavlo.ts';
 
 const partner = '13800138009';
 
-/** A person who uses queues. Screens that were left stay drawn behind the present one. */
+/** Finds and taps the controls of the queues. */
 function hand(page: Page) {
-  const on = (id: string) => page.getByTestId(id).filter({ visible: true }).first();
+  const on = (id: string) => seen(page, id).first();
   /** The pictures of a section, in their order. */
   const pictures = (type: string) =>
     on(`rq-section-${type}`)

@@ -5,9 +5,9 @@ import type { Page } from 'playwright';
 import sharp from 'sharp';
 import { encode } from 'uqr';
 import { expect, onTestFinished, test } from 'vitest';
-import { startTavlo } from './tavlo.ts';
+import { seen, startTavlo } from './tavlo.ts';
 
-const on = (page: Page, id: string) => page.getByTestId(id).filter({ visible: true }).first();
+const on = (page: Page, id: string) => seen(page, id).first();
 
 /** A picture of the codes side by side. */
 function drawCodes(...texts: string[]): Buffer {
@@ -61,7 +61,7 @@ test('the exported picture of open days opens its creator, from the album and by
   await page.getByText('已复制').waitFor();
   expect(await page.evaluate(() => navigator.clipboard.readText())).toBe('你好，这是别人的二维码');
   const sent: string[] = [];
-  // Some time after a start the service's own page is signed in behind the app.
+  // The only other request: a while after the start the app signs in the service's web pages.
   const isOfStart = (url: string) => url.endsWith('/auth/web-session');
   page.on('request', (request) => {
     if (request.method() !== 'GET' && !isOfStart(request.url())) sent.push(request.url());

@@ -1,11 +1,11 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { demoAccount } from '../service/accounts/samples.ts';
-import { startTavlo } from './tavlo.ts';
+import { seen, startTavlo } from './tavlo.ts';
 
-/** Finds controls by their keys. Screens that were left stay drawn behind the shown one. */
+/** Finds controls by their test ids. */
 function hand(page: Page) {
-  const on = (id: string | RegExp) => page.getByTestId(id).filter({ visible: true });
+  const on = (id: string | RegExp) => seen(page, id);
   const list = on('search-list');
   const count = async () => Number.parseInt(await on('search-count').innerText(), 10);
   return {
@@ -91,8 +91,8 @@ test('a guest sees some works, and after signing in the one that was tapped, wit
   const work = on(/^masonry-/).nth(19);
   const title = await work.getAttribute('data-testid');
   await work.tap();
-  // Not before: where something lies over the work, the tap scrolls until it is free. By now the sign-in page may have
-  // covered the list.
+  // Read after the tap, which scrolls the list when something covers the work. The sign-in page may cover the list by
+  // now, so that it is found in the document.
   const place = await page
     .getByTestId(title!)
     .evaluate((tile) => tile.closest('[data-testid="search-list"]')!.scrollTop);

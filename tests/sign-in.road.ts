@@ -90,7 +90,7 @@ test('an app that was updated while it was open finds its new files', async () =
   await page.route('**/assets/sign-in-page-*.js', (route) =>
     isNewStart ? route.continue() : route.fulfill({ status: 404 }),
   );
-  // The first start has them already.
+  // The first start loaded this file before it was gone: only a new start misses it.
   await page.reload();
   await page.getByTestId('firstrun-accept').click();
   await page.getByText('页面没有打开').waitFor();
@@ -109,6 +109,6 @@ test('a page whose files did not come opens at the next try', async () => {
   await page.getByText('页面没有打开').waitFor();
   await page.unroute('**/assets/*');
   await page.getByTestId('offline-retry').click();
-  // An app that has begun anew for it would show the sign-in page.
+  // Had the whole app been reloaded for it, the sign-in page would show.
   await page.getByTestId('register-page').waitFor();
 });

@@ -19,7 +19,7 @@ test('a later start asks for its configuration once, before its code has come, w
     return whenAsked(page);
   };
   expect(await startAnew()).toEqual(['ahead']);
-  // The first tap counts.
+  // Without a shield over the screen the first tap counts.
   expect(await page.locator('[class*="shield"]').count()).toBe(0);
   await page.evaluate(() => {
     localStorage.tavlo_start = localStorage.tavlo_start.replace('privacy_consent_v1', 'another text');

@@ -36,11 +36,11 @@ interface PhoneOptions {
   readonly fillsForms?: boolean;
   /** As which browser it names itself. */
   readonly userAgent?: string;
-  /** A film in the place of what the camera sees. */
+  /** A video file that its camera shows. */
   readonly film?: string;
   /** The browser's private folder "DCIM" is what the user grants; without it photos come from the system's picker. */
   readonly hasPhotoLibrary?: boolean;
-  /** Its browser has nothing that one of those lacks in which the app promises to run. */
+  /** Its browser lacks every function that any of the supported browsers lacks. */
   readonly isOldest?: boolean;
 }
 
@@ -107,14 +107,14 @@ export async function startTavlo(options: TavloOptions = {}) {
           });
     if (phone.film) await context.grantPermissions([...look.permissions, 'camera']);
     onTestFinished(() => context.close());
-    // A busy machine takes its time; a fault waits in vain however long.
+    // Long enough for a busy machine.
     context.setDefaultTimeout(30_000);
     if (options.now) await context.addInitScript(setClock, begin - started);
     await context.addInitScript(setPhotoLibrary, phone.hasPhotoLibrary === true);
     if (phone.isOldest) await context.addInitScript(takeAway, missingFeatures());
     const page = await context.newPage();
     failOnErrors(context, page);
-    // Whatever is tapped waits until the page takes taps again; a tap that is caught would scroll the page by itself.
+    // Every tap waits until the shield has gone: Playwright would scroll the page to get past it.
     await page.addLocatorHandler(shieldOf(page), async () => {});
     const start = host.address + (phone.path ?? '');
     if ((phone.as ?? 'demo') === 'demo') await startSignedIn(page, start, phone.account);
@@ -131,7 +131,7 @@ const cameraThatPlays = (film: string) => [
   `--use-file-for-fake-video-capture=${film}`,
 ];
 
-/** Changes the time of day alone: by the clock that only goes forward a page knows which load is the newest. */
+/** Moves `Date` alone. `performance.now()` stays: the app compares its loads by it. */
 function setClock(offset: number): void {
   const { now } = Date;
   Date.now = () => now() + offset;
@@ -147,7 +147,7 @@ function setPhotoLibrary(isThere: boolean): void {
   Object.assign(window, { showDirectoryPicker: isThere ? choose : undefined });
 }
 
-/** As after an earlier sign-in; that page has not been in the history. */
+/** Starts as after an earlier sign-in. The helper page that signs in leaves no entry in the history. */
 async function startSignedIn(page: Page, start: string, account: string = demoAccount.account) {
   await page.goto(new URL('closed.html', start).href);
   await page.evaluate(readFileSync(phoneScript, 'utf8'));
@@ -155,18 +155,22 @@ async function startSignedIn(page: Page, start: string, account: string = demoAc
   await page.evaluate(async ({ service, account, password, start }) => {
     const { phone } = window as unknown as { phone: typeof phoneCode };
     await phone.signInForNextStart(service, account, password);
-    // Not at once: the page would have gone before it could answer.
+    // Not at once: leaving the page before `evaluate` returns would make it fail.
     setTimeout(() => location.replace(start));
   }, given);
 }
 
 async function enter(page: Page, { as = 'demo' }: PhoneOptions): Promise<void> {
   if (as === 'new') return;
-  // A link may have opened a page over it by then.
+  // Attached, not visible: a link may have opened a page over it.
   if (as === 'known' || as === 'demo') return page.getByTestId('main-shell').waitFor({ state: 'attached' });
   await page.getByTestId('firstrun-accept').click();
   if (as === 'login') await page.getByTestId('login-page').waitFor();
 }
+
+/** What is seen of that name: the pages below the front one stay in the document. */
+export const seen = (page: Page, id: string | RegExp): Locator =>
+  page.getByTestId(id).filter({ visible: true });
 
 /** What a finger can reach. The page beneath may have a view of the same name, seen until the upper one has come. */
 export const inFront = (page: Page, id: string): Locator =>
@@ -185,7 +189,7 @@ export async function signIn(page: Page, account: string = demoAccount.account):
   await isIn.first().waitFor();
 }
 
-/** The same over what a guest was doing. */
+/** Through the sign-in page that opens over a guest's screen. */
 export async function signInAsGuest(page: Page, account: string = demoAccount.account): Promise<void> {
   await page.getByTestId('guest-login-go').click();
   await page.getByTestId('login-account').fill(account);
@@ -194,7 +198,7 @@ export async function signInAsGuest(page: Page, account: string = demoAccount.ac
   await page.getByTestId('login-submit').click();
 }
 
-/** For a moment after each change under the finger the app lets taps pass, lest a double tap meets what is new. */
+/** For a moment after each change of the screen this layer catches taps, so that a double tap doesn't hit what is new. */
 const shieldOf = (page: Page): Locator => page.locator('[class*="_shield_"]').first();
 
 /** A finger that goes down over the middle of the screen, once what was there before has gone. */

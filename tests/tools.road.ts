@@ -22,7 +22,7 @@ test('on the set the tools work without a network, and the next day all is as it
   const { openApp } = await startTavlo();
   const page = await openApp({ folder, width: 360, as: 'login' });
   const on = (id: string) => page.getByTestId(id);
-  // What the tools need is loaded behind the first screen, once the phone has nothing else to do.
+  // The app loads the tools' code ahead while the first screen is idle; this worker comes last.
   const reader = page.waitForEvent('worker', {
     predicate: (worker) => worker.url().includes('palette-worker'),
     timeout: 60_000,

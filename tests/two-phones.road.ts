@@ -42,9 +42,9 @@ test('photos that were left unfinished on one phone are finished on two, and eac
   });
   await addPhotos(one.page, await Promise.all(['#3a7d44', '#7d3a44', '#443a7d'].map(photoOf)));
   await expect.poll(() => saved.size).toBe(3);
-  // Nobody closes an app before it has had a moment.
+  // The app writes its queue to the phone's storage after a short pause.
   await one.page.waitForTimeout(500);
-  // From here on this phone stands open, and knows of all three.
+  // This phone stays open from here on, with all three drafts in its list.
   const known = one.page.waitForResponse(/\/api\/upload-drafts$/);
   one.page.on('dialog', (dialog) => void dialog.accept());
   await one.page.reload();

@@ -1,9 +1,9 @@
 import type { Page } from 'playwright';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
-import { startTavlo } from './tavlo.ts';
+import { seen, startTavlo } from './tavlo.ts';
 
-const on = (page: Page, id: string) => page.getByTestId(id).filter({ visible: true });
+const on = (page: Page, id: string) => seen(page, id);
 const tap = (page: Page, ...ids: string[]) =>
   ids.reduce((before, id) => before.then(() => on(page, id).tap()), Promise.resolve());
 
@@ -61,7 +61,7 @@ test('two posts, one after the other: the second has nothing of the first, and n
   await page.getByText('离开后，这里的选图就没有了。要离开吗？').waitFor();
   await tap(page, 'confirm-cancel');
 
-  // Covered, and arranged for a collage that has not been made.
+  // One picture is masked, and a collage is laid out but not made.
   await tap(page, 'pe-tool-mask', 'pe-thumb-1');
   await on(page, 'pe-loading').waitFor({ state: 'hidden' });
   await coverMiddle(page);
@@ -76,7 +76,7 @@ test('two posts, one after the other: the second has nothing of the first, and n
   await on(page, 'pc-credit-摄影').fill('我');
   await saveAll(page, 4);
 
-  // All of it is in the album: nothing to ask.
+  // Everything was saved to the album, so that leaving asks nothing.
   await tap(page, 'pa-step-1', 'pc-cancel');
   await expect.poll(() => on(page, 'pc-count').textContent()).toBe('先选图');
   await choose(page, ['#383'], 1);

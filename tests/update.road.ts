@@ -9,7 +9,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { newcomer } from '../service/bookings/test-ledger.ts';
 import type { AppRelease } from '../service/core/area.ts';
 import { clientFolder } from './build-once.ts';
-import { signIn, startTavlo } from './tavlo.ts';
+import { seen, signIn, startTavlo } from './tavlo.ts';
 
 const version = '1.01.12';
 
@@ -19,7 +19,7 @@ const newerVersion: Plugin = {
   transform: (code, id) => (id.endsWith('/app-version.ts') ? code.replaceAll('1.01.11', version) : undefined),
 };
 
-const on = (page: Page, id: string) => page.getByTestId(id).filter({ visible: true }).first();
+const on = (page: Page, id: string) => seen(page, id).first();
 
 /** A host whose folder can get the newer build. */
 async function startUpdatable(options: Parameters<typeof startTavlo>[0] = {}) {
@@ -82,7 +82,7 @@ test('the app starts without its host, and as the newer one before the splash ha
     await page.goto('about:blank');
     await page.goto(start);
   };
-  // It has fetched the page for its next start by then.
+  // By then the app has cached its start page for the next start.
   await page.waitForLoadState('networkidle');
   const network = await page.context().newCDPSession(page);
   const standsStill = { offline: false, latency: 60_000, downloadThroughput: -1, uploadThroughput: -1 };
@@ -101,7 +101,8 @@ test('the app starts without its host, and as the newer one before the splash ha
 
   await buildNewer();
   faults.push({ path: '/api/app/v1/bootstrap', kind: 'stall', times: 1 });
-  // Its tokens have run out meanwhile, and the service takes its time over new ones: cut off, they would be lost.
+  // The access token has run out, and the service answers the refresh late: a reload in the middle would lose the new
+  // tokens.
   await page.context().addInitScript(() => {
     const { now } = Date;
     Date.now = () => now() + 7_200_000;

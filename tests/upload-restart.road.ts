@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright';
 import sharp from 'sharp';
 import { expect, onTestFinished, test } from 'vitest';
-import { startTavlo } from './tavlo.ts';
+import { seen, startTavlo } from './tavlo.ts';
 
 const photoOf = async (colour: string) => {
   const create = { width: 1600, height: 1200, channels: 3, background: colour } as const;
@@ -12,7 +12,7 @@ const photoOf = async (colour: string) => {
   return { name: `${colour}.jpg`, mimeType: 'image/jpeg', buffer };
 };
 
-const on = (page: Page, id: string | RegExp) => page.getByTestId(id).filter({ visible: true }).first();
+const on = (page: Page, id: string | RegExp) => seen(page, id).first();
 
 test('a batch whose app is closed again and again becomes one work of each photo, as it was described', async () => {
   const { openApp, faults, dataFolder } = await startTavlo();
@@ -40,12 +40,12 @@ test('a batch whose app is closed again and again becomes one work of each photo
   await on(page, 'upload-list').waitFor();
   await tap('upload-rotate-right');
   await tap('upload-shooting-public');
-  // Nobody closes an app before it has had a moment.
+  // The app writes its queue to the phone's storage when it is idle.
   await page.evaluate(() => new Promise((done) => requestIdleCallback(() => done(true))));
   await page.context().close();
   await resume();
 
-  // The first one is published, and the app is closed before it hears of it.
+  // The service publishes the first one, but the reply is lost and the app is closed.
   faults.push(
     { path: '/api/upload', method: 'POST', kind: 'unanswered' },
     { path: '/api/upload-idempotency', kind: 'drop' },
@@ -57,7 +57,7 @@ test('a batch whose app is closed again and again becomes one work of each photo
   await resume();
   await tap('upload-submit-all');
   await on(page, 'upload-complete').waitFor();
-  // Turned or not, and with the camera's settings or without them.
+  // For each work its rotation, and whether the camera's settings are public.
   const described = () => published().map(({ areParamsPublic, picture }) => [picture.turns, areParamsPublic]);
   await expect
     .poll(() => described().sort())

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
 import { takePhoto } from '../service/uploads/test-uploads.ts';
 import { addPhotos } from './add-photos.ts';
-import { startTavlo } from './tavlo.ts';
+import { seen, startTavlo } from './tavlo.ts';
 
 test('three photos become three works, whatever the network and the phone do meanwhile', async () => {
   const { openApp, faults } = await startTavlo();
   const page = await openApp();
-  const on = (id: string | RegExp) => page.getByTestId(id).filter({ visible: true });
+  const on = (id: string | RegExp) => seen(page, id);
   const works = async () => Number.parseInt((await on('profile-stat-works').textContent()) ?? '', 10);
   await on('top-menu').tap();
   await on('drawer-who').tap();

@@ -5,7 +5,7 @@ import { takePhoto } from '../service/uploads/test-uploads.ts';
 import { hasFfmpeg } from '../service/uploads/video/ffmpeg.ts';
 import { makeFilm } from '../service/uploads/video/test-film.ts';
 import { uploadsAreReady } from './add-photos.ts';
-import { startTavlo } from './tavlo.ts';
+import { seen, startTavlo } from './tavlo.ts';
 
 test.skipIf(!hasFfmpeg)(
   'pictures of a video go into the batch with their lighting diagram; one that is there already is pointed out',
@@ -14,7 +14,7 @@ test.skipIf(!hasFfmpeg)(
       switches: { video_entry: true, similar_pictures: true },
     });
     const page = await openApp();
-    const on = (id: string | RegExp) => page.getByTestId(id).filter({ visible: true }).first();
+    const on = (id: string | RegExp) => seen(page, id).first();
     const tap = (id: string | RegExp) => on(id).tap();
     await uploadsAreReady(page);
     await tap('tab-upload');

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { startTavlo } from './tavlo.ts';
+import { seen, startTavlo } from './tavlo.ts';
 
 /** Two fingers in the middle of the screen, from that far beside it to that far. */
 async function pinch(page: Page, from: number, to: number): Promise<void> {
@@ -21,8 +21,8 @@ async function pinch(page: Page, from: number, to: number): Promise<void> {
 test('who has enlarged the page gets it small again in the viewer, and then zooms into the original', async () => {
   const { openApp } = await startTavlo();
   const page = await openApp({ width: 360 });
-  const on = (id: string | RegExp) => page.getByTestId(id).filter({ visible: true }).first();
-  /** On an enlarged page a tap would have to be aimed anew. */
+  const on = (id: string | RegExp) => seen(page, id).first();
+  /** Sends the click directly: on a zoomed page a tap at the control's place would miss it. */
   const press = (id: string | RegExp) => on(id).dispatchEvent('click');
   const pageScale = () => page.evaluate(() => visualViewport!.scale);
   await on('tab-ranking').tap();

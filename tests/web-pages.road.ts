@@ -32,7 +32,7 @@ test('the service has its pages inside the app: signed in, with its pictures, fi
   await on('viewer-share').waitFor();
   await on('viewer-close').tap();
   await on('viewer-page').waitFor({ state: 'detached' });
-  // The page has the focus, and back leads out of it all the same.
+  // The focus is inside the web page, and the back button still leaves it.
   await page.keyboard.press('Escape');
   await web.getByText('找到下一场创作的灵感').waitFor();
 

@@ -1,9 +1,9 @@
-import { longestStep, scrollToEnd } from '../bench-steps.mjs';
+import { longestStep, scrollToEnd, seenOn } from '../bench-steps.mjs';
 
 /** Reading the longest article from its head to its end. */
 export async function measure({ openSignedIn, report }) {
   const page = await openSignedIn({ slowdown: 1 });
-  const seen = (testId) => page.getByTestId(testId).filter({ visible: true });
+  const seen = (testId) => seenOn(page, testId);
   await seen('home-more-本周热点').click();
   await seen('article-card-7').click();
   await page.getByRole('link', { name: '合同里要写的五件事' }).waitFor();

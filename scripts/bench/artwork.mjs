@@ -1,4 +1,4 @@
-import { followSteps } from '../bench-steps.mjs';
+import { followSteps, seenOn } from '../bench-steps.mjs';
 import { median } from './first-screen.mjs';
 
 /** So long the former picture takes to slide out. */
@@ -8,7 +8,7 @@ const slideMs = 160;
 export async function measure({ openSignedIn, report }) {
   const page = await openSignedIn({ slowdown: 4 });
   const session = await page.context().newCDPSession(page);
-  const seen = (testId) => page.getByTestId(testId).filter({ visible: true });
+  const seen = (testId) => seenOn(page, testId);
   await seen('tab-search').click();
   const tiles = seen(/^masonry-/);
   await tiles.nth(3).waitFor();

@@ -1,4 +1,4 @@
-import { longestStep, scrollToEnd } from '../bench-steps.mjs';
+import { longestStep, scrollToEnd, seenOn } from '../bench-steps.mjs';
 import { touch } from './calendar.mjs';
 import { median } from './first-screen.mjs';
 
@@ -8,7 +8,7 @@ const rows = 3000;
 export async function measure({ openSignedIn, report }) {
   const page = await openSignedIn({ slowdown: 4, followsRequests: true });
   await page.addInitScript(followOverview);
-  const seen = (testId) => page.getByTestId(testId).filter({ visible: true });
+  const seen = (testId) => seenOn(page, testId);
   const times = [];
   for (let run = 0; run < 5; run++) {
     await page.reload();

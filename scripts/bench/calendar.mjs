@@ -1,3 +1,4 @@
+import { seenOn } from '../bench-steps.mjs';
 import { median } from './first-screen.mjs';
 
 const views = {
@@ -21,7 +22,7 @@ export async function measure({ openSignedIn, report }) {
 
 /** The view opens anew each time, so that nothing of it is known yet. */
 async function measureView(page, report, view, shown) {
-  const seen = (testId) => page.getByTestId(testId).filter({ visible: true });
+  const seen = (testId) => seenOn(page, testId);
   await seen('bk-menu').click();
   await seen(`cal-mode-${view}`).click();
   const times = [];
@@ -57,7 +58,7 @@ async function timeFromData(shown) {
 }
 
 async function measureSchedule(page, report) {
-  const seen = (testId) => page.getByTestId(testId).filter({ visible: true });
+  const seen = (testId) => seenOn(page, testId);
   await seen('bk-menu').click();
   await seen('bk-nav-home').click();
   await page.getByText('第 15 场漫展').click();

@@ -1,3 +1,5 @@
+import { seenOn } from '../bench-steps.mjs';
+
 /** A paged card with display fonts of its own. */
 const ticket = 'shanlan';
 
@@ -41,7 +43,7 @@ function noteFonts() {
 
 async function measureVisits(openSignedIn, report) {
   const page = await openSignedIn({ slowdown: 1 });
-  const on = (id) => page.getByTestId(id).filter({ visible: true }).first();
+  const on = (id) => seenOn(page, id).first();
   const session = await page.context().newCDPSession(page);
   await session.send('Performance.enable');
   const held = async () => {

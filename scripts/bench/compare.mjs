@@ -1,5 +1,5 @@
 import sharp from 'sharp';
-import { watchMemory } from '../bench-steps.mjs';
+import { seenOn, watchMemory } from '../bench-steps.mjs';
 
 const [width, height] = [4000, 3000];
 /** By how much two looks at the same thing differ. */
@@ -10,7 +10,7 @@ export async function measure({ openSignedIn, report }) {
   // The app keeps what the start page has shown.
   const answers = { '**/standard': await giveLargePictures() };
   const page = await openSignedIn({ slowdown: 1, followsRequests: true, answers });
-  const seen = (testId) => page.getByTestId(testId).filter({ visible: true }).first();
+  const seen = (testId) => seenOn(page, testId).first();
   for (const id of ['tab-miniApps', 'more-tile-reference_queues', 'rq-queue-306', 'rq-compare'])
     await seen(id).tap();
   const memory = await watchMemory(page);

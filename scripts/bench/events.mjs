@@ -1,3 +1,4 @@
+import { seenOn } from '../bench-steps.mjs';
 import { median } from './first-screen.mjs';
 
 /** Whose year holds how much. */
@@ -10,7 +11,7 @@ export async function measure(tools) {
 
 async function measureLedger({ openSignedIn, report }, entries, account) {
   const page = await openSignedIn({ slowdown: 4, account });
-  const seen = (testId) => page.getByTestId(testId).filter({ visible: true });
+  const seen = (testId) => seenOn(page, testId);
   // Shown once to an account, which another measurement may have used before.
   await page.addLocatorHandler(page.getByTestId('bk-intro-ok'), (ok) => ok.click());
   await seen('tab-miniApps').click();

@@ -1,11 +1,11 @@
-import { longestStep } from '../bench-steps.mjs';
+import { longestStep, seenOn } from '../bench-steps.mjs';
 
 const photos = 2000;
 
 /** The app's own picker over a folder of photos of 12 megapixels. */
 export async function measure({ openSignedIn, report }) {
   const page = await openSignedIn({ slowdown: 1 });
-  const seen = (testId) => page.getByTestId(testId).filter({ visible: true }).first();
+  const seen = (testId) => seenOn(page, testId).first();
   try {
     await page.evaluate(grantFolder, photos);
     // Before the app knows of the videos it opens the picker for photos at once.

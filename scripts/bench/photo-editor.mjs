@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { longestStep, processorTime, watchMemory } from '../bench-steps.mjs';
+import { longestStep, processorTime, seenOn, watchMemory } from '../bench-steps.mjs';
 import { median } from './first-screen.mjs';
 import { takePhotos } from './uploads.mjs';
 
@@ -21,7 +21,7 @@ export async function measure({ openSignedIn, report }) {
   }
 }
 
-const on = (page, testId) => page.getByTestId(testId).filter({ visible: true });
+const on = (page, testId) => seenOn(page, testId);
 const ready = (page) => on(page, 'pe-loading').waitFor({ state: 'hidden', timeout: 300_000 });
 
 async function pickPhotos(page, photos) {

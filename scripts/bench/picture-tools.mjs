@@ -1,12 +1,12 @@
 import sharp from 'sharp';
-import { longestStep } from '../bench-steps.mjs';
+import { longestStep, seenOn } from '../bench-steps.mjs';
 import { addPhotos } from './uploads.mjs';
 
 /** A collage of 12 megapixels is taken apart, and a part of it chosen by hand. */
 export async function measure({ openSignedIn, report }) {
   const page = await openSignedIn({ slowdown: 1, account: '13800138009' });
   page.on('dialog', (dialog) => void dialog.accept());
-  const seen = (testId) => page.getByTestId(testId).filter({ visible: true });
+  const seen = (testId) => seenOn(page, testId);
   try {
     await addPhotos(page, [{ name: 'collage.jpg', mimeType: 'image/jpeg', buffer: await takeCollage() }]);
     await page.locator('[data-testid="upload-tool-split"]:not([disabled])').waitFor({ timeout: 60_000 });

@@ -1,9 +1,9 @@
-import { longestStep } from '../bench-steps.mjs';
+import { longestStep, seenOn } from '../bench-steps.mjs';
 
 /** Typing in a plan with very many pictures, while the colours of each are being found. */
 export async function measure({ openSignedIn, report }) {
   const page = await openSignedIn({ slowdown: 1, followsRequests: true });
-  const seen = (testId) => page.getByTestId(testId).filter({ visible: true }).first();
+  const seen = (testId) => seenOn(page, testId).first();
   for (const id of ['tab-miniApps', 'more-tile-reference_queues', 'rq-queue-306']) await seen(id).tap();
   await seen('rq-plan').waitFor();
   let pictures = 0;

@@ -1,4 +1,4 @@
-import { longestStep } from '../bench-steps.mjs';
+import { longestStep, seenOn } from '../bench-steps.mjs';
 import { touch } from './calendar.mjs';
 import { median } from './first-screen.mjs';
 
@@ -9,7 +9,7 @@ const picks = 200;
 export async function measure({ openSignedIn, report }) {
   const page = await openSignedIn({ slowdown: 1 });
   const session = await page.context().newCDPSession(page);
-  const seen = (testId) => page.getByTestId(testId).filter({ visible: true }).first();
+  const seen = (testId) => seenOn(page, testId).first();
   for (const id of ['tab-miniApps', 'more-tile-reference_queues', 'rq-queue-303', 'rq-edit', 'rq-add-pose'])
     await seen(id).tap();
   const first = seen('rq-picker').locator('[aria-pressed]').first();

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { encode } from 'uqr';
-import { longestStep } from '../bench-steps.mjs';
+import { longestStep, seenOn } from '../bench-steps.mjs';
 import { median } from './first-screen.mjs';
 
 /** A hand that holds a foreign code before the camera. */
@@ -21,7 +21,7 @@ export async function measure({ openSignedIn, report }) {
       `--use-file-for-fake-video-capture=${film}`,
     ],
   });
-  const tap = (id) => page.getByTestId(id).filter({ visible: true }).first().tap();
+  const tap = (id) => seenOn(page, id).first().tap();
   try {
     await tap('top-scan');
     await tap('scan-sheet-scan');

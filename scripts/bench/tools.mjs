@@ -2,13 +2,13 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
-import { longestStep } from '../bench-steps.mjs';
+import { longestStep, seenOn } from '../bench-steps.mjs';
 
 /** The colours of a photo as a camera of 48 megapixels makes it. */
 export async function measure({ openSignedIn, report }) {
   const folder = mkdtempSync(join(tmpdir(), 'tavlo-photos-'));
   const page = await openSignedIn({ slowdown: 1 });
-  const seen = (testId) => page.getByTestId(testId).filter({ visible: true });
+  const seen = (testId) => seenOn(page, testId);
   try {
     const files = await takePhoto(folder);
     await seen('tab-miniApps').tap();

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
-import { longestStep, watchMemory } from '../bench-steps.mjs';
+import { longestStep, seenOn, watchMemory } from '../bench-steps.mjs';
 import { median } from './first-screen.mjs';
 
 const photos = 50;
@@ -62,7 +62,7 @@ export async function takePhotos(folder, count, width, height) {
 
 /** Through the phone's picker, until they are stored. */
 export async function addPhotos(page, files) {
-  const seen = (testId) => page.getByTestId(testId).filter({ visible: true });
+  const seen = (testId) => seenOn(page, testId);
   page.once('filechooser', (picker) => void picker.setFiles(files));
   await seen('tab-upload').tap();
   const question = seen('first-upload-confirm');

@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { appendFileSync, mkdtempSync, rmSync, statSync, truncateSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { longestStep, watchMemory } from '../bench-steps.mjs';
+import { longestStep, seenOn, watchMemory } from '../bench-steps.mjs';
 
 const megabyte = 1024 * 1024;
 const size = 300 * megabyte;
@@ -12,7 +12,7 @@ export async function measure({ openSignedIn, report }) {
   const folder = mkdtempSync(join(tmpdir(), 'tavlo-film-'));
   const page = await openSignedIn({ slowdown: 1, account: '13800138008' });
   const memory = await watchMemory(page);
-  const seen = (testId) => page.getByTestId(testId).filter({ visible: true }).first();
+  const seen = (testId) => seenOn(page, testId).first();
   try {
     const film = makeFilm(join(folder, 'film.mp4'));
     // Before the app knows of the videos it opens the picker for photos at once.

@@ -1,4 +1,4 @@
-import { longestStep, watchMemory } from '../bench-steps.mjs';
+import { longestStep, seenOn, watchMemory } from '../bench-steps.mjs';
 
 /** Only one picture was taken there: all works with this tag have an original of 48 megapixels. */
 const scene = '影棚';
@@ -8,7 +8,7 @@ export async function measure({ openSignedIn, report }) {
   const page = await openSignedIn({ slowdown: 1, followsRequests: true });
   const session = await page.context().newCDPSession(page);
   const memory = await watchMemory(page);
-  const seen = (testId) => page.getByTestId(testId).filter({ visible: true }).first();
+  const seen = (testId) => seenOn(page, testId).first();
   await page.goto(`${page.url()}?link=https://www.tavlo.test/search`);
   await seen(/^masonry-/).waitFor();
   await seen('search-query').fill(scene);

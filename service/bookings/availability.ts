@@ -1,3 +1,4 @@
+import { dayStates } from '../../src/bookings/availability/day-states.ts';
 import { addDays, addMonths, daysBetween, formatMonthDayWeekday, isDay } from '../../src/values/days.ts';
 import { badRequest, get, type Json, put, type Route } from '../core/area.ts';
 import { readFlag, readText, readWhole, todayOf, wholeOf } from '../core/read-fields.ts';
@@ -5,7 +6,6 @@ import { isLive } from './events.ts';
 import type { Ledger, Ledgers } from './ledger.ts';
 import type { DayMark } from './ledger-records.ts';
 
-export const dayStates: Readonly<Record<number, string>> = { 1: '可约', 2: '少量', 3: '已满', 4: '休息' };
 const free = 1;
 const few = 2;
 const full = 3;
@@ -66,7 +66,7 @@ function setDays({ data }: Ledger, body: Json, today: string): void {
   const isEditable = (day: string) => day >= today && daysBetween(today, day) < editableDays;
   if (!days.every(isEditable)) throw badRequest(`只能设置今天起 ${editableDays} 天以内的日期。`);
   const state = wholeOf(body.state);
-  if (state !== 0 && !(state !== undefined && state in dayStates)) throw badRequest('请选择一种状态。');
+  if (state !== 0 && !(state !== undefined && dayStates.has(state))) throw badRequest('请选择一种状态。');
   const city = readText(body, 'city', '城市', 20).trim();
   const slot_note = readText(body, 'slot_note', '备注', 20).trim();
   for (const day of days) {
@@ -93,7 +93,9 @@ function shareText(ledger: Ledger, today: string, months: number, cardAddress: s
   const open = days.filter(({ state }) => state === free || state === few);
   if (open.length === 0) return '';
   const lines = open.map(({ day, state, city, slot_note }) =>
-    [formatMonthDayWeekday(day), dayStates[state], city, slot_note].filter((part) => part !== '').join(' · '),
+    [formatMonthDayWeekday(day), dayStates.get(state)?.label, city, slot_note]
+      .filter((part) => part !== '')
+      .join(' · '),
   );
   return ['近期空档', ...lines, `联系方式见我的卡片：${cardAddress}`].join('\n');
 }

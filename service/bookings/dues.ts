@@ -1,6 +1,7 @@
+import { orderStatus } from '../../src/bookings/common/ledger-codes.ts';
 import { isLive } from './events.ts';
 import { deliveryDay, type Ledger } from './ledger.ts';
-import { type Order, orderStatus } from './ledger-records.ts';
+import type { Order } from './ledger-records.ts';
 
 /** Orders of one event that are due on one day stand together; each other order stands alone. */
 export interface Due {

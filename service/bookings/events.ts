@@ -1,15 +1,10 @@
+import { eventKinds, orderStatus } from '../../src/bookings/common/ledger-codes.ts';
+import type { EventPhase } from '../../src/bookings/events/event-phases.ts';
 import { addDays, addMonths, daysBetween, formatMonthDayWeekday } from '../../src/values/days.ts';
 import { badRequest, get, type Json, post, put, type Route, remove } from '../core/area.ts';
 import { idOf, readCode, readDay, readFlag, readText, todayOf } from '../core/read-fields.ts';
 import type { Ledger, Ledgers } from './ledger.ts';
-import {
-  type BookingEvent,
-  type EventFields,
-  emptyEvent,
-  eventKinds,
-  type Order,
-  orderStatus,
-} from './ledger-records.ts';
+import { type BookingEvent, type EventFields, emptyEvent, type Order } from './ledger-records.ts';
 
 export const isLive = (order: Order): boolean => order.status !== orderStatus.cancelled;
 
@@ -45,7 +40,7 @@ function singleOrders({ data }: Ledger, today: string) {
 
 const yearOf = ({ date }: Order): string => date?.slice(0, 4) ?? '';
 
-function phaseOf(event: BookingEvent, today: string): string {
+function phaseOf(event: BookingEvent, today: string): EventPhase {
   if (today < event.start_date) return 'upcoming';
   return today > event.end_date ? 'ended' : 'ongoing';
 }

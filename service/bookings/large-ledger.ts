@@ -1,8 +1,9 @@
+import { orderStatus } from '../../src/bookings/common/ledger-codes.ts';
 import { addDays, weekStartMonday } from '../../src/values/days.ts';
 import { addMinutesToTimeText } from '../../src/values/hours.ts';
 import { demoAccount } from '../accounts/samples.ts';
 import { characterTags, type Tag } from '../catalog/tags.ts';
-import { emptyOrder, type LedgerData, orderStatus } from './ledger-records.ts';
+import { emptyOrder, type LedgerData } from './ledger-records.ts';
 import { fillSampleLedger } from './sample-ledger.ts';
 
 /** How many entries the years of these accounts hold, by the name they sign in with. */

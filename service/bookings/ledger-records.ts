@@ -57,38 +57,6 @@ export const emptyOrder: OrderFields = {
   balance_received_on: null,
 };
 
-export const orderStatus = { booked: 1, shot: 2, retouched: 3, delivered: 4, cancelled: 8 } as const;
-
-export const statusLabels: Readonly<Record<number, string>> = {
-  1: '已约',
-  2: '已拍摄',
-  3: '已修图',
-  4: '已交付',
-  8: '取消',
-};
-export const peopleLabels: Readonly<Record<number, string>> = { 1: '单人', 2: '双人', 3: '多人' };
-export const coopLabels: Readonly<Record<number, string>> = {
-  1: '收费',
-  2: '互勉',
-  3: '合作支持',
-  9: '自定义',
-};
-export const eventKinds: Readonly<Record<number, string>> = {
-  1: '漫展',
-  2: '正片',
-  3: '棚拍',
-  4: '外景',
-  5: '全天跟拍',
-  9: '自定义',
-};
-export const expenseCategories: Readonly<Record<number, string>> = {
-  1: '交通',
-  2: '住宿',
-  3: '门票',
-  4: '器材',
-  9: '其他',
-};
-
 export interface OrderImage {
   readonly image_id: number;
   readonly file: string;

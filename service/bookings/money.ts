@@ -1,14 +1,9 @@
+import { expenseCategories } from '../../src/bookings/common/ledger-codes.ts';
 import { badRequest, get, type Json, post, put, type Route, remove } from '../core/area.ts';
 import { chinaDay, readCode, readDay, readOptional, readText, readWhole } from '../core/read-fields.ts';
 import { isLive } from './events.ts';
 import type { Ledger, Ledgers } from './ledger.ts';
-import {
-  type Expense,
-  type ExpenseFields,
-  emptyExpense,
-  expenseCategories,
-  type Order,
-} from './ledger-records.ts';
+import { type Expense, type ExpenseFields, emptyExpense, type Order } from './ledger-records.ts';
 
 export interface Amounts {
   income: number;
@@ -85,7 +80,7 @@ function describeMoney(ledger: Ledger): Json {
     }),
     expenses: newestExpenses(ledger).map((expense) => ({
       ...expense,
-      category_label: expenseCategories[expense.category],
+      category_label: expenseCategories.get(expense.category),
       event_title: ledger.events.find(expense.event_id)?.title ?? '',
     })),
     event_options: newest.map(({ event_id, title, start_date, archived_at }) => ({

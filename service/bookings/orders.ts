@@ -1,4 +1,10 @@
 import { isDeepStrictEqual } from 'node:util';
+import {
+  coopLabels,
+  orderStatus,
+  peopleLabels,
+  statusLabels,
+} from '../../src/bookings/common/ledger-codes.ts';
 import { badRequest, get, type Json, post, put, type Route, remove } from '../core/area.ts';
 import {
   readCents,
@@ -12,15 +18,7 @@ import {
   wholeOf,
 } from '../core/read-fields.ts';
 import type { Ledger, Ledgers } from './ledger.ts';
-import {
-  coopLabels,
-  emptyOrder,
-  type Order,
-  type OrderFields,
-  orderStatus,
-  peopleLabels,
-  statusLabels,
-} from './ledger-records.ts';
+import { emptyOrder, type Order, type OrderFields } from './ledger-records.ts';
 import { mostImages } from './order-images.ts';
 import { describePreset } from './presets.ts';
 

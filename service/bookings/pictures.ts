@@ -1,3 +1,4 @@
+import { colourOfState, dayStates } from '../../src/bookings/availability/day-states.ts';
 import { addDays, addMonths, formatMonthDayWeekday, monthStart, weekday } from '../../src/values/days.ts';
 import type { Route } from '../core/area.ts';
 import {
@@ -13,18 +14,12 @@ import {
 } from '../core/drawing.ts';
 import { drawnPictureRoutes } from '../core/drawn-pictures.ts';
 import { todayOf } from '../core/read-fields.ts';
-import { dayStates, lastSharedDay, monthsToShare, type OpenDay, openDaysOf } from './availability.ts';
+import { lastSharedDay, monthsToShare, type OpenDay, openDaysOf } from './availability.ts';
 import { sheetRows } from './events.ts';
 import type { Ledger, Ledgers } from './ledger.ts';
 import type { BookingEvent } from './ledger-records.ts';
 
 const margin = 60;
-const stateColors: Readonly<Record<number, string>> = {
-  1: '#15803D',
-  2: '#B45309',
-  3: '#BE123C',
-  4: '#64748B',
-};
 
 /** The calendar months with the open days, and a code that leads to the card. */
 function drawOpenDays(ledger: Ledger, today: string, months: number, cardAddress: string): Drawing {
@@ -32,9 +27,9 @@ function drawOpenDays(ledger: Ledger, today: string, months: number, cardAddress
   const end = lastSharedDay(today, months);
   const days = new Map(openDaysOf(ledger, today, end).map((day) => [day.day, day]));
   const elements = [text(margin, 120, '近期空档', { size: 64, weight: 900 })];
-  Object.entries(dayStates).forEach(([state, label], index) => {
+  [...dayStates.values()].forEach(({ label, colour }, index) => {
     const x = margin + index * 150;
-    elements.push(box(x, 158, 28, 28, stateColors[Number(state)] ?? muted, 8));
+    elements.push(box(x, 158, 28, 28, colour, 8));
     elements.push(text(x + 40, 183, label, { size: 28, color: muted }));
   });
 
@@ -82,7 +77,7 @@ function drawDay(
   const city = open?.city
     ? [text(middle, y + size - 24, shorten(open.city, 4), { size: 24, color, anchor: 'middle' })]
     : [];
-  return [box(x, y, size, size, open ? (stateColors[open.state] ?? muted) : '#F5F4F8', 20), number, ...city];
+  return [box(x, y, size, size, open ? colourOfState(open.state) : '#F5F4F8', 20), number, ...city];
 }
 
 const rowsPerPicture = 30;

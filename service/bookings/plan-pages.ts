@@ -1,3 +1,4 @@
+import { peopleLabels, statusLabels } from '../../src/bookings/common/ledger-codes.ts';
 import { formatDayRange, formatMonthDayWeekday, isDay } from '../../src/values/days.ts';
 import { isClockTime } from '../../src/values/hours.ts';
 import { priceText } from '../billing/catalogue.ts';
@@ -6,7 +7,7 @@ import { idOf } from '../core/read-fields.ts';
 import { html } from '../pages/markup.ts';
 import { forMembers, isInApp, rows, sitePage } from '../pages/site-page.ts';
 import type { Ledger, Ledgers } from './ledger.ts';
-import { type Order, peopleLabels, statusLabels } from './ledger-records.ts';
+import type { Order } from './ledger-records.ts';
 
 interface Shoot {
   readonly title: string;
@@ -42,7 +43,7 @@ function orderPlan(ledger: Ledger, order: Order): Shoot {
     cents > 0 ? `${priceText(cents)}（${isReceived ? '已收' : '未收'}）` : '';
   return {
     title: who.join(' · '),
-    lead: statusLabels[order.status],
+    lead: statusLabels.get(order.status),
     facts: [
       ['日期', formatMonthDayWeekday(order.date ?? '') || '未定日期'],
       ['时间', spanOf(order.start_time, order.end_time)],
@@ -50,7 +51,10 @@ function orderPlan(ledger: Ledger, order: Order): Shoot {
       ['地点', [event?.city, event?.venue].filter(Boolean).join(' ')],
       ['联系方式', order.client_contact],
       ['服装', order.costume],
-      ['内容', `${peopleLabels[order.people]}${order.photo_count > 0 ? ` · ${order.photo_count} 张` : ''}`],
+      [
+        '内容',
+        `${peopleLabels.get(order.people)}${order.photo_count > 0 ? ` · ${order.photo_count} 张` : ''}`,
+      ],
       ['总价', order.price_total > 0 ? priceText(order.price_total) : ''],
       ['定金', paid(order.deposit, order.deposit_received)],
       ['尾款', paid(order.balance, order.balance_received)],

@@ -1,10 +1,11 @@
+import { peopleLabels } from '../../src/bookings/common/ledger-codes.ts';
 import { entriesOf } from '../cards/saved-card.ts';
 import { badRequest, get, type Json, post, put, type Route, remove } from '../core/area.ts';
 import { readCents, readCode, readOptional, readText, readWhole } from '../core/read-fields.ts';
 import { counted } from '../core/said-times.ts';
 import { textOf } from '../core/values.ts';
 import type { Ledger, Ledgers } from './ledger.ts';
-import { emptyPreset, type Preset, type PresetFields, peopleLabels } from './ledger-records.ts';
+import { emptyPreset, type Preset, type PresetFields } from './ledger-records.ts';
 
 /** The share of the price, in whole yuan and never above the price. */
 export function depositOf(price: number, ratio: number): number {
@@ -45,12 +46,12 @@ function centsOfPrice(price: string): number | undefined {
 function presetOfPrice(name: string, text: string): PresetFields | undefined {
   const price = centsOfPrice(text);
   if (price === undefined) return undefined;
-  const people = Object.entries(peopleLabels).find(([, label]) => name.includes(label));
+  const people = [...peopleLabels].find(([, label]) => name.includes(label));
   return {
     ...emptyPreset,
     name,
     price,
-    people: people ? Number(people[0]) : 1,
+    people: people ? people[0] : 1,
     photo_count: Number(/(\d+)\s*张/.exec(name)?.[1] ?? 0),
   };
 }

@@ -1,3 +1,4 @@
+import { orderStatus } from '../../src/bookings/common/ledger-codes.ts';
 import { addDays } from '../../src/values/days.ts';
 import { formatClockMinutes } from '../../src/values/hours.ts';
 import type { Route } from '../core/area.ts';
@@ -5,7 +6,7 @@ import { nextMoment } from '../core/moments.ts';
 import { chinaDay } from '../core/read-fields.ts';
 import { dueDay } from './dues.ts';
 import type { Ledgers } from './ledger.ts';
-import { type LedgerData, type Order, orderStatus } from './ledger-records.ts';
+import type { LedgerData, Order } from './ledger-records.ts';
 
 /** On the evening before a shoot its photographer is reminded of it. */
 export const shootReminderHour = 20;

@@ -1,7 +1,8 @@
+import { orderStatus } from '../../src/bookings/common/ledger-codes.ts';
 import { addDays, weekStartMonday } from '../../src/values/days.ts';
 import { addMinutesToTimeText } from '../../src/values/hours.ts';
 import { characterTags, type Tag } from '../catalog/tags.ts';
-import { emptyOrder, type LedgerData, type Order, orderStatus } from './ledger-records.ts';
+import { emptyOrder, type LedgerData, type Order } from './ledger-records.ts';
 import { depositOf } from './presets.ts';
 
 type Progress = keyof typeof orderStatus;

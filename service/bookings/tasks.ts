@@ -1,14 +1,16 @@
 import { isDeepStrictEqual } from 'node:util';
+import { orderStatus, statusLabels } from '../../src/bookings/common/ledger-codes.ts';
+import type { TaskKind } from '../../src/bookings/tasks/task.ts';
 import { addDays } from '../../src/values/days.ts';
 import { badRequest, get, type Json, post, Refusal, type Route } from '../core/area.ts';
 import { readCode, todayOf } from '../core/read-fields.ts';
 import { compareOrders } from './events.ts';
 import { deliveryDay, type Ledger, type Ledgers } from './ledger.ts';
-import { type Order, orderStatus, statusLabels } from './ledger-records.ts';
+import type { Order } from './ledger-records.ts';
 import { describeTodo } from './todos.ts';
 
 interface Step {
-  readonly kind: string;
+  readonly kind: TaskKind;
   readonly label: string;
   readonly isDue: (order: Order, today: string) => boolean;
   readonly dueDate: (order: Order) => string;

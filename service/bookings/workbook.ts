@@ -1,9 +1,16 @@
 import { strToU8, zipSync } from 'fflate';
+import {
+  coop,
+  coopLabels,
+  eventKinds,
+  expenseCategories,
+  peopleLabels,
+  statusLabels,
+} from '../../src/bookings/common/ledger-codes.ts';
 import { daysBetween } from '../../src/values/days.ts';
 import { escapeMarkup } from '../core/escape-markup.ts';
 import { compareOrders } from './events.ts';
 import type { Ledger } from './ledger.ts';
-import { coopLabels, eventKinds, expenseCategories, peopleLabels, statusLabels } from './ledger-records.ts';
 import { moneyByMonth, newestExpenses } from './money.ts';
 
 /** Texts stay texts, whatever they look like. Days become dates, and cents yuan that can be summed. */
@@ -41,7 +48,7 @@ export function workbookOf(ledger: Ledger): Uint8Array {
         .sort((a, b) => (a.start_date < b.start_date ? -1 : 1))
         .map((event) => [
           event.title,
-          eventKinds[event.kind] ?? '',
+          eventKinds.get(event.kind) ?? '',
           date(event.start_date),
           date(event.end_date),
           event.city,
@@ -84,10 +91,12 @@ export function workbookOf(ledger: Ledger): Uint8Array {
           order.client_contact,
           order.character_text,
           order.costume,
-          peopleLabels[order.people] ?? '',
+          peopleLabels.get(order.people) ?? '',
           order.photo_count,
-          order.coop === 9 && order.coop_text !== '' ? order.coop_text : (coopLabels[order.coop] ?? ''),
-          statusLabels[order.status] ?? '',
+          order.coop === coop.ownWords && order.coop_text !== ''
+            ? order.coop_text
+            : (coopLabels.get(order.coop) ?? ''),
+          statusLabels.get(order.status) ?? '',
           cents(order.price_total),
           cents(order.deposit),
           yesNo(order.deposit_received),
@@ -109,7 +118,7 @@ export function workbookOf(ledger: Ledger): Uint8Array {
       rows: newestExpenses(ledger).map((expense) => [
         date(expense.date),
         titleOf(expense.event_id),
-        expenseCategories[expense.category] ?? '',
+        expenseCategories.get(expense.category) ?? '',
         cents(expense.amount),
         expense.note,
       ]),

@@ -2,20 +2,20 @@ import type { Json } from '../core/area.ts';
 import { contactLabel, phoneNumber } from '../core/said-contacts.ts';
 import { trimmed } from '../core/values.ts';
 
-/** Of Chinese punctuation and pictures none stands in an address: there the words around it go on. */
+/** One character of a web address. Chinese punctuation and emoji end it: there the words around it go on. */
 const sign =
   '(?:,(?!\\p{Script=Han})|[^\\s,<>|"“”‘’【】《》「」（），。！？；、…～\\p{Extended_Pictographic}])';
 const webAddress = new RegExp(`https?://${sign}+`, 'iu');
 const mailAddress = /(?:mailto:)?[\w.+-]+@[\w-]+(?:\.[\w-]+)+(?:\?\S*)?/i;
-/** People leave out how a web address begins. */
+/** An address without "https://". */
 const bareAddress = new RegExp(
   `(?<![\\w@/.-])(?:[a-z\\d-]+\\.)+[a-z]{2,}(?![\\w@-])(?::\\d+)?(?:[/?#]${sign}*)?`,
   'iu',
 );
-/** One with letters of another script has no words around it. */
+/** A domain in another script is only recognised when it is the whole text. */
 const foreignAddress = /^(?:[\p{L}\d-]+\.)+\p{L}{2,}(?:\/\S*)?$/u;
 
-/** Chinese keyboards write the signs of an address wide. */
+/** Chinese keyboards type an address in full-width characters, such as "＠" and "．". */
 const narrow = (text: string) =>
   text.replace(/[０-９Ａ-Ｚａ-ｚ＠．：／＿－]/g, (wide) => wide.normalize('NFKC'));
 
@@ -52,13 +52,13 @@ export function linkAddressOf({ url, account }: Json): string {
   return openAddressIn(addressIn(url) === '' && isWhole ? account : url);
 }
 
-/** "微信 linxia99"; of the account "wx_99" nothing is a label. */
+/** Finds the account in a text such as "微信 linxia99". In the account "wx_99" the "wx" is no label. */
 const account = new RegExp(
   `^(?:[^:\\s]{1,6}:\\s*|${contactLabel}(?<![a-z]))?([\\w.+@-]+|${phoneNumber})$`,
   'i',
 );
 
-/** By what somebody is found who has no address: the account, wherever it was typed, without "微信号：" before it. */
+/** The account's name on a platform without web addresses. A label such as "微信号：" is left out. */
 export function contactOf({ url, account: name }: Json): string {
   const typed = trimmed(name) || trimmed(url);
   return account.exec(narrow(typed))?.[1] ?? typed;

@@ -9,27 +9,30 @@ import { isFilledIn, type RowDays, type SavedBlock, type SavedCard, visibleBlock
 
 /** One row of a schedule. */
 export interface Appearance {
-  /** No other of the card has it. */
+  /** Unique on the card. */
   readonly id: string;
-  /** As its owner has typed it. What stands beside the day, as in "1月30日（取消）", is said of the event. */
+  /** The row as its owner typed it. A remark beside the day, as in "1月30日（取消）", is moved to the event. */
   readonly item: Json;
-  /** Empty when the words name no day. */
+  /** Empty when the typed date names no day. */
   readonly day: string;
   readonly lastDay: string;
-  /** When it begins, as an entry of a calendar: midnight is one of the next day. */
+  /** The start in a calendar, where midnight ("晚12点") belongs to the next day. */
   readonly begins: { readonly day: string; readonly time: string };
 }
 
 function readDays({ date, end_date }: Json, today: string): RowDays {
   const first = readDay(textOf(date), today);
   if (first === undefined) return ['', ''];
-  // "明天" counts from today, "9日" and "3月9日" from the beginning.
+  // As the last day, "明天" counts from today, "9日" and "3月9日" from the first day.
   const ends = [today, first].flatMap((since) => readDay(textOf(end_date), since) ?? []);
   const last = ends.filter((day) => day > first).sort()[0];
   return [first, last ?? first];
 }
 
-/** Reads the days of a new or changed schedule. The words of rows that stay would by now mean another year. */
+/**
+ * Finds the days in new or changed rows of a schedule. Unchanged rows keep theirs: read again later, "3月7日"
+ * would mean another year.
+ */
 export function keepDays(block: SavedBlock, rowsBefore: unknown, today: string): void {
   if (block.block_type !== 'schedule') return;
   const before = asJsonMapList(rowsBefore);
@@ -50,14 +53,14 @@ export const appearancesOf = ({ block_id, config, days = [] }: SavedBlock): Appe
       const beside = day === '' ? '' : besideDay(textOf(typed.date), day);
       const event = textOf(typed.event).trim();
       const item = beside === '' ? typed : { ...typed, event: event ? `${event}（${beside}）` : beside };
-      // A time says nothing of the days after the first.
+      // With several days, a time would only be right for the first.
       const start = lastDay === day ? readHour(textOf(item.time)) : undefined;
       const later = Math.floor((start ?? 0) / 1440);
       const time = start === undefined ? '' : formatClockMinutes(start - later * 1440);
       return { id: `${block_id}-${index}`, item, day, lastDay, begins: { day: addDays(day, later), time } };
     });
 
-/** All that visitors can take over into a calendar. */
+/** All appearances with a date, which visitors can add to a calendar. */
 export const datedAppearances = (card: SavedCard) =>
   visibleBlocks(card)
     .filter(({ block_type }) => block_type === 'schedule')

@@ -3,7 +3,7 @@ import type { Json } from '../core/area.ts';
 interface BlockKind {
   readonly label: string;
   readonly group: string;
-  /** What a new one is like. */
+  /** The settings of a new block. */
   readonly config: Json;
   readonly member?: boolean;
   /** How many pictures it has room for; without it there are none. */
@@ -77,10 +77,10 @@ export const blockKinds: Readonly<Record<string, BlockKind>> = {
 export const kindOf = (type: string): BlockKind | undefined =>
   Object.hasOwn(blockKinds, type) ? blockKinds[type] : undefined;
 
-/** Whoever is no member any more keeps such blocks, but others don't see them. */
+/** Only members can add such blocks. When the membership ends they stay, but visitors don't see them. */
 export const isForMembers = (type: string): boolean => kindOf(type)?.member === true;
 
-/** Types of one picture, which a block of theirs never is without. */
+/** Types with exactly one picture: their blocks are created together with it. */
 export const singlePictureTypes: readonly string[] = ['image', 'image_split'];
 
 /** Texts that creators put on their cards as they are, in three languages. */
@@ -145,7 +145,7 @@ export function describeCatalogue(): Json {
       member: isForMembers(type),
     })),
   }));
-  // A notice is no type of its own: a text comes of it.
+  // "notice" is no type of its own: the editor makes a text block of it.
   groups[0]?.items.push({ type: 'notice', label: '声明', member: false });
   const withPictures = typesWith(({ slots }) => slots);
   return {

@@ -7,11 +7,11 @@ import type { ShownBlock } from './shown-blocks.ts';
 /** How a look draws blocks. All in pixels. */
 export interface BlockLook {
   readonly width: number;
-  /** Around texts: above and below, and at their sides. */
+  /** The padding of boxed texts: above and below together, left and right together. */
   readonly box: readonly [high: number, wide: number];
-  /** Of single pictures: their white edge, above and below and at their sides. */
+  /** The white edge of single pictures, added up in the same way. */
   readonly print?: readonly [high: number, wide: number];
-  /** Of pictures in a grid, whatever their owner has chosen. */
+  /** The columns of picture grids, whatever the owner has chosen. */
   readonly gridColumns?: number;
 }
 
@@ -33,7 +33,7 @@ function textHeight(text: unknown, width: number, size: number, lineHeight = 1.4
 
 const shapes: Readonly<Record<string, number>> = { '1:1': 1, '4:5': 5 / 4, '3:4': 4 / 3, '16:9': 9 / 16 };
 
-/** The height of a single picture by its width: its own, unless its owner wants another. */
+/** The height of a single picture divided by its width: the owner's choice, or the picture's own. */
 export function shapeOf({ ratio, own_ratio }: Json): number {
   const chosen = textOf(ratio);
   const isOwn = chosen === '' || chosen === 'original';
@@ -43,7 +43,7 @@ export function shapeOf({ ratio, own_ratio }: Json): number {
 /** The same for pictures beside each other. */
 export const shapeOfRow = ({ ratio }: Json): number => (ratio === '3:4' ? 4 / 3 : 1);
 
-/** How high a block is: what surrounds it, and its entries. Several entries may stand on several pages. */
+/** The height of a block: its frame, and each of its entries. A page can end between two entries. */
 interface Size {
   readonly around: number;
   readonly entries: readonly number[];
@@ -84,7 +84,7 @@ function monthsSize({ config }: ShownBlock, { width, box: [high, wide] }: BlockL
   return { around: gap + high + (statesIn(months).length > 0 ? legendHeight : 0), entries };
 }
 
-/** Pictures in rows, with their words under them. */
+/** The heights of rows of pictures with their captions. */
 function rowHeights(images: readonly Json[], columns: number, width: number, shape = 1): number[] {
   const cell = width / columns;
   const heights = images.map(({ caption, price }) => {
@@ -104,7 +104,7 @@ export function sizeOf(block: ShownBlock, look: BlockLook): Size {
   const items = listOf(config.items);
   const images = listOf(config.images);
   switch (type) {
-    // It is the heading of its page.
+    // A section is the heading of its page, for which `paginate` leaves room.
     case 'section':
     case 'section_title':
       return { around: 0, entries: [0] };
@@ -142,7 +142,7 @@ export function sizeOf(block: ShownBlock, look: BlockLook): Size {
       return whole(width * 0.75 + 12);
     case 'image_row3':
     case 'product': {
-      // Fewer than have room in a row share its width.
+      // Fewer pictures than columns share the whole width.
       const columns = Math.min(numberOf(config.columns, 3), images.length);
       const rows = rowHeights(images, columns, width, shapeOfRow(config));
       return whole(sum(rows) + 12 * (rows.length - 1));
@@ -166,6 +166,6 @@ export function sizeOf(block: ShownBlock, look: BlockLook): Size {
 /** How high a whole block is. */
 export const totalOf = ({ around, entries }: Size): number => around + sum(entries);
 
-/** How high a heading is that stands on a page as a block does. */
+/** The height of a second heading on a page, which stands there like a block. */
 export const headingHeight = (title: string, subtitle: string, { width }: BlockLook): number =>
   gap + textHeight(title, width, 24) + textHeight(subtitle, width, 12);

@@ -13,7 +13,7 @@ interface Circumstances {
   readonly isAvailable: (picture: CardPicture) => boolean;
 }
 
-/** An address was typed to which no card may lead, or words that hold none. */
+/** The text for the address contains none, or one to which no card may lead. */
 function isBlocked({ block_type: type, config }: SavedBlock): boolean {
   if (trimmed(config.url) === '') return false;
   if (type === 'link') return !platformOf(config).isContact && linkAddressOf(config) === '';
@@ -25,7 +25,7 @@ function hasEnded(block: SavedBlock, today: string): boolean {
   return all.length > 0 && all.every(({ lastDay }) => lastDay !== '' && lastDay < today);
 }
 
-/** What the editor tells its owner of a block beside its content. */
+/** The state of a block, which the editor shows to its owner. */
 export function statusOf(block: SavedBlock, { now, today, isMember, isAvailable }: Circumstances) {
   const { block_type: type, pictures } = block;
   const reviews = pictures.map((picture) => reviewOf(picture, now));

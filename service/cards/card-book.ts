@@ -31,7 +31,7 @@ export class CardBook {
     return store.section('cards', () => sampleCards(chinaDay(now())));
   }
 
-  /** Gives the cards that have gone. */
+  /** Deletes the cards of users who have left, and returns them. */
   forget(hasLeft: HasLeft): SavedCard[] {
     return dropUsers(this.#all, hasLeft);
   }
@@ -51,7 +51,6 @@ export class CardBook {
     return this.#shown(known || undefined);
   }
 
-  /** For whoever asks about the own card. */
   ownerById(id: number): Account {
     return this.#shown(this.#accounts.find(id));
   }

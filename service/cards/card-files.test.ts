@@ -58,7 +58,7 @@ test('texts are as light as what is seen behind them asks for', async () => {
   }
   await post('page', { motion_bg: '' });
   await post('background', form({ background: await draw('#101820') }));
-  // Until it has been looked at, others see the theme.
+  // Until the picture has been reviewed, others see the theme.
   expect([await look(token), await look()]).toEqual([dark, chosen]);
   service.pass(5);
   expect(await look()).toEqual(dark);

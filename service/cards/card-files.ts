@@ -9,26 +9,26 @@ import { type Ground, groundOf } from './grounds.ts';
 import type { CardPicture } from './saved-card.ts';
 
 export interface PictureTraits extends Ground {
-  /** Its width by its height. */
+  /** Its width divided by its height. */
   readonly ratio: number;
 }
 
-/** Of a work. What was uploaded for the card has only one. */
+/** The sizes of a work's picture. A file that was uploaded for the card has only one. */
 export type CardPictureSize = 'standard' | 'high';
 
-/** Everywhere that pictures of cards are named: on them, in earlier versions, and in what can be put back. */
+/** The stored data that name pictures: cards, earlier versions, and cards before a style was applied. */
 const sections = ['cards', 'card-versions', 'card-styles'];
 
 function picturesIn(value: unknown, key = ''): CardPicture[] {
   if (Array.isArray(value)) return value.flatMap((one) => picturesIn(one, key));
   if (!isJsonObject(value)) return [];
-  // The shape of a work is known; how dark it is matters behind a card alone.
+  // The size of a work is known already. Its brightness only matters as a card's background, in `picture`.
   const isRead = typeof value.file === 'string' || (key === 'picture' && typeof value.image_id === 'string');
   if (isRead) return [value as unknown as CardPicture];
   return Object.entries(value).flatMap(([name, one]) => picturesIn(one, name));
 }
 
-/** A phone shows this part of a picture behind a card; fine enough for lit windows at night. */
+/** Brightness is read from the part that a phone shows, fine enough for the lit windows of a night. */
 const seen = { width: 100, height: 200, fit: 'cover' } as const;
 
 export async function readTraits(source: Uint8Array | string): Promise<PictureTraits> {
@@ -60,7 +60,7 @@ export class CardFiles {
     return work?.state === 'public' ? work : undefined;
   }
 
-  /** A work may have gone, or be hidden; a file of one's own stays. */
+  /** `false` for a work that was deleted or hidden. Uploaded files stay. */
   isAvailable(picture: CardPicture): boolean {
     return !('image_id' in picture) || this.workOf(picture) !== undefined;
   }
@@ -79,16 +79,16 @@ export class CardFiles {
     return { content, type };
   }
 
-  /** Reads what nobody has read yet of the pictures that stored cards name. */
+  /** Reads the shape and brightness of stored pictures that an older version of the service hasn't read. */
   async readStored(): Promise<void> {
     const { store } = this.#context;
     const named = sections.flatMap((section) => picturesIn(store.found(section)));
     const pictures = new Map(named.map((picture) => [nameOf(picture), picture]));
-    // One that is gone or damaged is shown nowhere.
+    // A picture that is gone or damaged isn't shown anyway.
     await Promise.all([...pictures.values()].map((picture) => this.read(picture).catch(() => {})));
   }
 
-  /** Must have ended before the picture is put behind a card. */
+  /** Reads the picture's shape and brightness. Await this before the picture becomes a background. */
   async read(picture: CardPicture): Promise<void> {
     if (this.#traits[nameOf(picture)]) return;
     const { content } = await this.bytesOf(picture);
@@ -99,24 +99,24 @@ export class CardFiles {
     this.#traits[nameOf(picture)] = traits;
   }
 
-  /** The file goes, with what was read out of it. */
+  /** Deletes the file, and what was read from it. */
   remove(name: string): void {
     delete this.#traits[name];
     this.#context.store.removeFile(name);
   }
 
-  /** The picture's width by its height; nothing for one that can't be shown. */
+  /** The picture's width divided by its height; `undefined` for one that can't be shown. */
   ratioOf(picture: CardPicture): number | undefined {
     const size = this.workOf(picture)?.picture;
     return size ? size.width / size.height : this.#traits[nameOf(picture)]?.ratio;
   }
 
-  /** How texts are read on it; nothing when nobody knows. */
+  /** What texts on the picture need to be readable; `undefined` when it wasn't read. */
   groundOf(picture: CardPicture): Ground | undefined {
     return this.#traits[nameOf(picture)];
   }
 }
 
-/** Other bytes are another file. A work may be turned, and is as dark as before. */
+/** The key for what was read from a picture. It stays when a work is rotated, as its brightness does. */
 const nameOf = (picture: CardPicture): string =>
   'file' in picture ? picture.file : 'image_id' in picture ? picture.image_id : '';

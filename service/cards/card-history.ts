@@ -4,7 +4,7 @@ import { dropUsers, type HasLeft } from '../core/leavers.ts';
 import type { CardBook } from './card-book.ts';
 import type { SavedBlock, SavedCard } from './saved-card.ts';
 
-/** All that a card shows. Who may see it belongs to the present, whatever is brought back. */
+/** A card without its visibility: restoring an old version must not open a card that was paused since. */
 export type CardSnapshot = Pick<SavedCard, 'looks' | 'blocks'> & {
   page: Omit<SavedCard['page'], 'visibility'>;
 };
@@ -21,9 +21,9 @@ export interface Version {
 
 export const versionKinds = { manual: '手动保存', auto: '自动保存', style: '换样式前', restore: '恢复前' };
 
-/** Of what the service keeps by itself only the newest stay. */
+/** Of the versions that the service stores by itself, only the newest stay. */
 const mostAutomatic = 10;
-/** Blocks of older versions have ids of their own, so that their pictures are found. */
+/** Blocks of a version get ids in a range of its own: by them, requests for pictures find the version. */
 const idsPerVersion = 1_000_000;
 
 export function snapshotOf({ page, looks, blocks }: SavedCard): CardSnapshot {
@@ -31,7 +31,7 @@ export function snapshotOf({ page, looks, blocks }: SavedCard): CardSnapshot {
   return structuredClone({ page: shown, looks, blocks });
 }
 
-/** The card as it was, or as it would be. */
+/** The card with the content of the snapshot, and its present visibility. */
 export const cardWith = (card: SavedCard, { page, looks, blocks }: CardSnapshot): SavedCard => ({
   ...card,
   ...structuredClone({ looks, blocks, page: { ...page, visibility: card.page.visibility } }),
@@ -51,7 +51,7 @@ export class CardHistory {
     return this.#context.store.section('card-versions', () => ({}));
   }
 
-  /** Gives the versions that have gone. */
+  /** Deletes the versions of users who have left, and returns them. */
   forget(hasLeft: HasLeft): CardSnapshot[] {
     return dropUsers(this.#all, hasLeft).flatMap(({ versions }) => versions.map(({ card }) => card));
   }
@@ -88,7 +88,7 @@ export class CardHistory {
     data.versions = data.versions.filter((one) => !automatic.includes(one));
   }
 
-  /** Before the card is changed as a whole. */
+  /** Stores the present card as a version, before the whole card is replaced. */
   keepPresent(userId: number, kind: Version['kind']): void {
     if (!this.current(userId)) this.add(userId, kind);
   }
@@ -100,7 +100,7 @@ export class CardHistory {
     Object.assign(present, cardWith(present, card));
   }
 
-  /** It may have gone already: a request can arrive twice. */
+  /** A version that is deleted already is no error: a request can arrive twice. */
   remove(userId: number, id: number): void {
     const data = this.#of(userId);
     if (id < 1 || id > data.lastId) throw notFound('这个版本不存在。');
@@ -109,7 +109,7 @@ export class CardHistory {
     data.versions = data.versions.filter((one) => one !== version);
   }
 
-  /** A version as a card whose blocks have ids that lead back to it. */
+  /** A version as a card. The ids of its blocks tell which version they belong to. */
   cardOf(userId: number, { id, card }: Version): SavedCard {
     const saved = cardWith(this.#book.of(userId), card);
     const blocks = saved.blocks.map((block) => ({

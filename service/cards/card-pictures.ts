@@ -29,7 +29,7 @@ const centred = (y: number, content: string, size: number, color?: string) =>
     anchor: 'middle',
   });
 
-/** The code to scan, under the owner's name. */
+/** The QR code of the card, under the owner's name. */
 const drawQr = ({ name, handle, address }: Drawn): Drawing => ({
   height: 1080,
   elements: [
@@ -52,7 +52,7 @@ const drawPoster = (card: Drawn): Drawing => ({
   ],
 });
 
-/** The pictures with which owners send their cards round. */
+/** The pictures by which owners share their cards: QR code, poster and long picture. */
 export function cardPictureRoutes(desk: CardDesk): Route[] {
   const drawn = (owner: Account): Drawn => {
     const { headline } = desk.book.of(owner.id).page;

@@ -161,7 +161,7 @@ test('an appearance goes into the calendar of a phone, alone or with the others'
   const count = async (query: string) =>
     (await get(`/u/linxia/schedule.ics?${query}`)).text.match(/BEGIN:VEVENT/g)?.length;
   expect([await count(`block=${id}`), await count(`item=${id}-1`)]).toEqual([2, 1]);
-  // One of a single day says when, one of several days doesn't.
+  // Only an appearance of a single day has a time.
   const starts = async (item: string) =>
     /DTSTART.*/.exec((await get(`/u/linxia/schedule.ics?item=${item}`)).text)?.[0].trim();
   expect([await starts(`${id}-0`), await starts(`${id}-1`)]).toEqual([
@@ -223,7 +223,7 @@ test('the long picture is the whole card as others see it, also while it is clos
   const before = await draw();
   expect(before.types).toEqual(['price_list', 'faq', 'link']);
 
-  // Neither a hidden contact nor a photo that nobody has looked at yet is in it.
+  // It contains neither hidden contacts nor photos under review.
   await post(`blocks/${block_id}`, { config: { account: 'another_one' } });
   const photo = new FormData();
   const create = { width: 60, height: 2400, channels: 3, background: '#a1b2c3' } as const;
@@ -233,6 +233,6 @@ test('the long picture is the whole card as others see it, also while it is clos
   service.pass(5);
   const { types, pictures } = await draw();
   expect(types).toEqual([...before.types, 'image']);
-  // The photo fills one by itself.
+  // The photo fills a picture of its own.
   expect(pictures.map(({ height }) => height > 14_000)).toEqual([false, true, false]);
 });

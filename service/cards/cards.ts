@@ -77,7 +77,7 @@ export const createCards: CreateArea = (context) => {
     switches: { native_card: true, native_creator: true },
     forget: (hasLeft) => forgetCards(desk, hasLeft),
     routes: [
-      // First: their paths would also do for a card's owner.
+      // First, as "/creator/:name/card" below would also match paths of the editor.
       ...editorRoutes(desk),
       openGet('/api/app/v1/creator/code/:code/card', ({ params, userId }) => ({
         card: desk.describe(book.ownerByCode(params.code ?? ''), userId),
@@ -106,7 +106,7 @@ export const createCards: CreateArea = (context) => {
   };
 };
 
-/** Gives the schedules that an older service has stored the days that they name. */
+/** Adds the days to schedules that were stored by an older version of the service. */
 function readStoredDays({ store, now }: ServiceContext): void {
   const cards = Object.values(store.found<Record<string, SavedCard>>('cards') ?? {});
   const histories = Object.values(

@@ -21,7 +21,7 @@ import {
 import { platforms } from './platforms.ts';
 import type { ShownBlock } from './shown-blocks.ts';
 
-/** A pixel of the card on a phone. */
+/** One pixel of the card on a phone, in pixels of the drawn picture. */
 const unit = 2.6;
 
 type Photo = PlacedPhoto['read'];
@@ -30,7 +30,7 @@ type Photo = PlacedPhoto['read'];
 export interface DrawnBlock {
   readonly shown: ShownBlock;
   readonly photos: readonly Photo[];
-  /** Of what stands on the card's own ground. */
+  /** The colour of texts outside of white boxes. */
   readonly ink: string;
 }
 
@@ -49,14 +49,14 @@ const boxed = (rows: readonly Row[]): Section[] => (rows.length > 0 ? [{ rows, i
 
 const colourIn = (value: unknown): string => parseHexColor(textOrEmpty(value)) ?? '#64748B';
 
-/** A name, and what is said of it, beside something else. */
+/** A name with a note below it, to stand beside something else. */
 const named = (name: string, more: unknown, width: number): Row =>
   stacked([
     writeBeside(name, { ...titleLook, width }),
     ...ifAny(more, (words) => [writeBeside(words, { ...noteLook, width })]),
   ]);
 
-/** The round sign of a platform, on a square of that size. */
+/** The round icon of a platform, on a square of that size. */
 export function drawSign({ platform, accent }: Json, size: number): Row {
   const { sign } = platforms.find(({ code }) => code === platform) ?? platforms.at(-1)!;
   const scale = (size * 5) / 9 / 24;
@@ -66,7 +66,7 @@ export function drawSign({ platform, accent }: Json, size: number): Row {
   return { height: size, elements: [disc, path] };
 }
 
-/** Something with its sign before it. */
+/** A name and a note, with an icon before them. */
 function signed(config: Json, name: string, more: string): Section[] {
   const left = 120;
   return boxed([overlaid([0, drawSign(config, 90)], [left, named(name, more, boxedWidth - left)])]);
@@ -149,7 +149,7 @@ function drawSchedule(block: DrawnBlock): Section[] {
   return boxed(spaced(rows, 20));
 }
 
-/** So much of its colour a day has. */
+/** The faint colours behind the days of a calendar. */
 const shaded = (...elements: readonly string[]): string => `<g opacity="0.28">${elements.join('')}</g>`;
 
 function drawLegend(months: readonly Json[]): Row[] {
@@ -205,7 +205,7 @@ const radiusOf = ({ corner }: Json): number => radii[textOrEmpty(corner)] ?? 43;
 
 const unseen = '#E4E1E8';
 
-/** A photo that fills its place; the place is there without it too. */
+/** A photo on a grey box, which stays when the photo can't be read. */
 export function drawPhoto(read: Photo | undefined, width: number, height: number, radius = 0): Row {
   const [w, h] = [width, height].map((side) => Math.max(1, Math.round(side))) as [number, number];
   const place = box(0, 0, w, h, unseen, radius);
@@ -219,14 +219,13 @@ export function drawPhoto(read: Photo | undefined, width: number, height: number
 interface GridLook {
   readonly columns: number;
   readonly gap: number;
-  /** The height of a cell by its width. */
+  /** The height of a cell divided by its width. */
   readonly shape?: number;
   readonly radius: number;
-  /** Of the words under each picture; nothing where there are none. */
+  /** The colour of captions; without it none are drawn. */
   readonly color?: string;
 }
 
-/** Pictures in rows. */
 function drawGrid(
   items: readonly Json[],
   photos: readonly Photo[],
@@ -281,7 +280,7 @@ const drawPictures =
     return onGround(drawGrid(items, photos, { ...grid, radius, color: hasWords ? ink : undefined }));
   };
 
-/** Fewer than have room in a row share its width. */
+/** Fewer pictures than columns share the whole width. */
 const drawRows = drawPictures((config, count) => ({
   columns: Math.min(columnsOf(config, 3), count),
   gap: 16,
@@ -337,5 +336,5 @@ const drawers: Readonly<Record<string, (block: DrawnBlock) => Section[]>> = {
   spacer: ({ shown: { config } }) => onGround([space(Math.min(numberOf(config.height, 32), 400) * unit)]),
 };
 
-/** What a block is in a picture that is sent round. */
+/** A block as a part of the long picture; a block of an unknown type is left out. */
 export const drawBlock = (block: DrawnBlock): Section[] => drawers[block.shown.type]?.(block) ?? [];

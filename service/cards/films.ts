@@ -5,9 +5,9 @@ import type { Store } from '../core/store.ts';
 const samples = import.meta.glob<string>('./films/*.webm', { query: '?inline', import: 'default' });
 
 const folder = '/media/films/';
-/** Where a stored film plays. */
+/** The address of a stored film. */
 export const filmAddress = (name: string): string => `${folder}${name}`;
-/** The name that a film is stored under; another address reads as none. */
+/** The name that a film is stored under; empty for any other address. */
 export const filmOf = (address: string): string =>
   address.startsWith(folder) ? address.slice(folder.length) : '';
 /** A few seconds of drawn waves. */

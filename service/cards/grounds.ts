@@ -1,39 +1,39 @@
 import { asJsonMapList, jsonDoubleOrNull, textOrEmpty } from '../../src/values/json.ts';
 import type { Json } from '../core/area.ts';
 
-/** How what lies behind texts treats them. */
+/** What texts on a background need to be readable. */
 export interface Ground {
-  /** They have to be light. */
+  /** The background is dark, so texts on it are light. */
   readonly isDark: boolean;
-  /** How much it has to be covered, from 0 to 1, for them to be read everywhere on it. */
+  /** The opacity, 0 to 1, of the veil over the background that keeps texts readable everywhere. */
   readonly veil: number;
 }
 
-/** What the app paints itself. The lights of the first are bright where they lie over each other. */
+/** The animated backgrounds that the app draws. The lights of `flow` are bright where they overlap. */
 export const painted: Readonly<Record<string, Ground>> = {
   flow: { isDark: true, veil: 0.2 },
   stars: { isDark: true, veil: 0 },
 };
-/** Its ground is dark; what plays on it may be anything. */
+/** For a film without a readable picture: it plays on a dark background, but may show anything. */
 export const unknownFilm: Ground = { isDark: true, veil: 0.5 };
 
-/** The colour to cover it with; empty when it needs none. */
+/** The colour over the background, with its opacity; empty when none is needed. */
 export const veilOf = ({ isDark, veil }: Ground): string => {
   const alpha = Math.round(veil * 255);
   return alpha === 0 ? '' : `${isDark ? '#000000' : '#FFFFFF'}${alpha.toString(16).padStart(2, '0')}`;
 };
 
-/** Light texts are read on greys up to the first, dark ones from the second on. */
+/** Light texts are readable on greys up to `lightest`, dark ones from `darkest` on. */
 const [lightest, darkest] = [115, 150];
-/** Under more nothing would be left of the picture. */
+/** Under a denser veil nothing would be left of the picture. */
 const mostVeil = 0.6;
 
 const meanOf = (greys: Uint8Array): number => greys.reduce((sum, grey) => sum + grey, 0) / greys.length;
 
-/** By the greys of its points. */
+/** Judges a background by the grey values of its pixels. */
 export function groundOf(greys: Uint8Array, isDark = meanOf(greys) < darkest): Ground {
   const sorted = greys.toSorted();
-  /** A few spots are small enough to be read over. */
+  /** The grey at a share of all pixels. Extremes don't count: texts stay readable over small spots. */
   const at = (share: number) => sorted[Math.floor((sorted.length - 1) * share)]!;
   const needed = isDark ? 1 - lightest / at(0.98) : 1 - (255 - darkest) / (255 - at(0.02));
   return { isDark, veil: Math.min(Math.max(needed, 0), mostVeil) };
@@ -46,7 +46,7 @@ function greyOf(colour: string): number {
   return 0.3 * red + 0.59 * green + 0.11 * blue;
 }
 
-/** The same for a gradient, under texts of a colour that its owner may have chosen. */
+/** Judges a gradient. The owner may have chosen the colour of the texts on it. */
 export function groundOfGradient({ stops }: Json, textColour: string): Ground {
   const places = asJsonMapList(stops)
     .map(({ color, pos }) => ({ grey: greyOf(textOrEmpty(color)), at: jsonDoubleOrNull(pos) ?? 0 }))

@@ -29,7 +29,7 @@ interface LongPicture {
   /** As visitors get it. */
   readonly card: Json;
   readonly blocks: readonly Omit<DrawnBlock, 'ink'>[];
-  /** Where the code leads. */
+  /** Where the QR code leads. */
   readonly address: string;
   readonly avatar: PlacedPhoto['read'] | undefined;
 }
@@ -93,7 +93,7 @@ function drawFoot({ card, address }: LongPicture): Section {
   return { rows: [overlaid([0, code], [size + 50, words])], isBoxed: true };
 }
 
-/** From end to end at an angle, as style sheets count it. */
+/** An SVG gradient with the angle and length that it would have in CSS. */
 function gradient({ angle, stops }: Json, height: number): string[] {
   const turn = (Number(angle) * Math.PI) / 180;
   const [x, y] = [Math.sin(turn), -Math.cos(turn)];
@@ -111,7 +111,7 @@ function gradient({ angle, stops }: Json, height: number): string[] {
   ];
 }
 
-/** What lies behind the card; in the place of a photo or of what moves, its darkness alone. */
+/** The card's background. A photo, film or animation is replaced by a plain dark or light colour. */
 function drawGround({ dark, background, motion }: Json, height: number): string[] {
   const layers = asJsonMapList(asJsonMap(background).layers);
   const isPlain = textOrEmpty(asJsonMap(motion).type) === '' && !layers.some(({ type }) => type === 'image');

@@ -5,7 +5,7 @@ interface CardLayout {
   readonly key: string;
   readonly label: string;
   readonly member: boolean;
-  /** The ground that it comes with. */
+  /** The id of the background theme that it comes with. */
   readonly theme: string;
   /** How its pages turn; a card without it scrolls. */
   readonly paging?: Json;

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { Json } from '../core/area.ts';
 import { paginate } from './pagination.ts';
 
-/** The pages that each block stands on, by its place among them. */
+/** For each block the indexes of the pages that show it. */
 function pagesOf(blocks: readonly (readonly [type: string, config?: Json])[], layout: string) {
   const pages = paginate(
     blocks.map(([type, config = {}], index) => ({ id: index + 1, type, config })),

@@ -17,11 +17,11 @@ interface Page {
   readonly items: PageItem[];
 }
 
-/** What a look leaves on a page of 402 × 874. */
+/** The room that a look leaves on a page of 402 × 874 pixels. */
 interface PageLook extends BlockLook {
-  /** For the heading and the blocks. */
+  /** The height for the heading and the blocks. */
   readonly room: number;
-  /** One line of the heading, and how many characters it has. */
+  /** The height of a line in the heading, and how many characters fit into it. */
   readonly title: readonly [height: number, characters: number];
 }
 
@@ -35,7 +35,7 @@ const looks: Readonly<Record<string, PageLook>> = {
 };
 
 interface Cover {
-  /** What stands on it beside the owner. */
+  /** Which blocks may stand on it beside the owner. */
   readonly takes: (block: ShownBlock) => boolean;
   readonly room: number;
 }
@@ -65,7 +65,7 @@ function onCover(blocks: readonly ShownBlock[], layout: string, look: PageLook):
       taken.push(block);
       left -= height;
     } else if (layout === 'ticket') {
-      // A ticket only begins there; in the other looks links leave their place for it.
+      // A ticket takes the card's first blocks in order. The other looks pick links from the whole card.
       break;
     }
   }
@@ -103,7 +103,7 @@ export function paginate(blocks: readonly ShownBlock[], layout: string): Json[] 
       heading = [textOf(block.config.title), textOf(block.config.subtitle)];
       const page = pages.at(-1);
       if (isBare && page) {
-        // Nothing stands under the one before: both share the page, which is found by what fills it.
+        // Nothing stands under the former heading: both share the page, which gets the title of the new one.
         [page.title, page.title_en] = heading;
         put(block, headingHeight(...heading, look));
         continue;
@@ -119,11 +119,11 @@ export function paginate(blocks: readonly ShownBlock[], layout: string): Json[] 
     }
     const size = sizeOf(block, look);
     const { around, entries } = size;
-    // One without entries stands somewhere too.
+    // A block without entries needs a place too.
     const count = Math.max(entries.length, 1);
     const total = totalOf(size);
     const isTorn = total > left && !isBare && left > 0;
-    // What the next page has room for is torn only where most of this one would stay empty.
+    // A block that fits onto the next page moves there whole, unless half of this page would stay empty.
     if (isTorn && total <= roomUnder(titlesOf(block)) && left < look.room / 2) {
       open(block, heading !== undefined);
     }
@@ -134,7 +134,7 @@ export function paginate(blocks: readonly ShownBlock[], layout: string): Json[] 
         height += entries[to++] ?? 0;
       }
       if (to > from) {
-        // Without a beginning all of a block is shown, whatever its end.
+        // The app shows the whole block when `from` is missing, so each part has it.
         const isWhole = to - from === count;
         put(block, height, isWhole ? {} : { from, ...(to < count && { to }) });
         isBare = false;

@@ -6,23 +6,23 @@ export const fullWidth = pictureWidth - 2 * margin;
 export const boxedWidth = fullWidth - 2 * padding;
 const gap = 32;
 const leastBelowHeading = 400;
-/** Phones make what is higher so small that nobody can read it, and none is drawn above 32,767. */
+/** Phones shrink higher pictures until nobody can read them, and above 32,767 pixels none can be drawn. */
 const tallest = 15_000;
-/** One that is higher than a picture of its own is drawn smaller. */
+/** A photo that is too high for a picture of its own is made smaller. */
 export const tallestPhoto = tallest - 2 * margin;
 
-/** Something that no picture's end cuts, drawn as if it stood at the top left. */
+/** A piece that is never split between two pictures. It is drawn as if it stood at the top left. */
 export interface Row {
   readonly height: number;
   readonly elements: readonly string[];
   readonly photos?: readonly PlacedPhoto[];
 }
 
-/** Rows that belong together, on a white box or on the ground itself. */
+/** Rows that belong together, on a white box or directly on the background. */
 export interface Section {
   readonly rows: readonly Row[];
   readonly isBoxed?: boolean;
-  /** It says what follows, and never stands alone at the foot of a picture. */
+  /** A heading: it stands in the same picture as what follows, never alone at the end of one. */
   readonly isHeading?: boolean;
 }
 
@@ -38,7 +38,7 @@ const moved = ({ height, elements, photos = [] }: Row, x: number, y: number): Ro
 
 export const space = (height: number): Row => ({ height, elements: [] });
 
-/** Rows over each other, each at its place from the left. */
+/** Several rows as one, at the same height, each with its distance from the left. */
 export function overlaid(...rows: readonly (readonly [x: number, row: Row])[]): Row {
   const placed = rows.map(([x, row]) => moved(row, x, 0));
   return {
@@ -71,7 +71,7 @@ interface Writing {
   readonly size: number;
   readonly color: string;
   readonly weight?: number;
-  /** In pixels; as wide as a box unless it says otherwise. */
+  /** In pixels; by default the width inside a box. */
   readonly width?: number;
   readonly align?: 'start' | 'middle' | 'end';
 }
@@ -86,10 +86,10 @@ export function write(content: string, look: Writing): Row[] {
   }));
 }
 
-/** Nobody writes as much beside something else; it would fit into no picture. */
+/** A text beside something else is never split, so a longer one might fit into no picture. */
 const mostLinesBeside = 60;
 
-/** A text that stands beside something, as one. */
+/** A text that stands beside something else, as one row. */
 export const writeBeside = (content: string, look: Writing): Row =>
   stacked(write(content, look).slice(0, mostLinesBeside));
 
@@ -112,7 +112,7 @@ class Sheet {
     this.bottom += row.height;
   }
 
-  /** A white box from there down to here. */
+  /** Puts a white box behind the rows, from `top` down to `bottom`. */
   enclose(top: number): void {
     this.#grounds.push(box(margin, top, fullWidth, this.bottom - top, '#fff', 40));
   }

@@ -33,7 +33,7 @@ test('works are as sharp on a card as they are shown there, and sharper when som
     [960, 640],
     [1500, 1000],
   ]);
-  // Beside its length nothing would be left of its width.
+  // So long a picture isn't made smaller: it would become too narrow.
   expect(await sizeAt(long?.image_url)).toEqual([360, 2000]);
   await service.close();
 });

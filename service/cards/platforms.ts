@@ -4,9 +4,9 @@ interface Platform {
   readonly code: string;
   readonly label: string;
   readonly accent: string;
-  /** People are found there by an account that a visitor copies. */
+  /** Accounts there have no web address: visitors copy the account's name. */
   readonly isContact?: boolean;
-  /** Its sign on a grid of 24: letters with their numbers. */
+  /** Its icon on a grid of 24 × 24, as the path of an SVG. */
   readonly sign: string;
 }
 
@@ -21,7 +21,7 @@ const globe = [
   'M19.3 12.8 C19.1 15.6 17.3 18 14.7 18.9 C15.8 17.3 16.4 15.2 16.5 12.8 Z',
 ].join(' ');
 
-/** Where creators are to be found elsewhere. */
+/** The platforms that links on a card can lead to. */
 export const platforms: readonly Platform[] = [
   {
     code: 'wechat',

@@ -268,7 +268,7 @@ const polaroid = (): SavedCard =>
     ],
   );
 
-/** Blocks that only their owner sees, or sees otherwise: hidden, looked at, refused, leading nowhere good. */
+/** Blocks that only their owner sees: hidden, under review, rejected, and with a blocked link. */
 const unseen = (): NewBlock[] => [
   block('text', { text: '先藏起来，下周再发。' }, { enabled: false }),
   block('image', { caption: '还在审核' }, { pictures: [{ ...work(5), reviewedAt: Date.UTC(2100, 0) }] }),
@@ -276,7 +276,7 @@ const unseen = (): NewBlock[] => [
   link('site', { url: 'https://casino.example/', label: '这个链接打不开' }),
 ];
 
-/** Dark, with a film behind it and another before it, and texts that are longer than their place. */
+/** A dark card with a background film, a film as intro, and texts that are too long for their places. */
 const film = (): SavedCard =>
   card(
     {
@@ -314,7 +314,7 @@ const film = (): SavedCard =>
     ],
   );
 
-/** As long as cards get. Its owner's membership has run out: what only members have doesn't show. */
+/** A very long card. Its owner's membership has ended, so its looks for members don't show. */
 const long = (): SavedCard =>
   card(
     { headline: '五十个模块' },

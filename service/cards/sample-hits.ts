@@ -4,7 +4,7 @@ import type { Hit } from './visits.ts';
 
 const days = 90;
 const demo = 1001;
-/** Accounts of people who look at everything, one after another. */
+/** The visitors' user ids follow each other: the first one, and how many there are. */
 const [firstVisitor, visitors] = [1201, 60];
 /** Buttons of the demo card: its contact, its site and a text to copy. */
 const buttons = [4, 5, 17];

@@ -2,16 +2,16 @@ import { asJsonMapList } from '../../src/values/json.ts';
 import type { Json } from '../core/area.ts';
 import { trimmed } from '../core/values.ts';
 
-/** Others see an uploaded picture once it has been looked at. */
+/** Others see an uploaded picture only after its review. */
 interface Reviewed {
-  /** When that is done, in milliseconds. */
+  /** When the review ends, in milliseconds. */
   readonly reviewedAt?: number;
   readonly isRejected?: boolean;
 }
 
-/** One of the owner's works, a file that was uploaded for the card, or the sign of a platform. */
+/** One of the owner's works, a file that was uploaded for the card, or the icon of a platform. */
 export type CardPicture = Reviewed & {
-  /** Stays with it when others before it go. */
+  /** Stays the same when pictures before this one are deleted. */
   id?: string;
 } & ({ readonly image_id: string } | { readonly file: string } | { readonly platform: string });
 
@@ -31,7 +31,7 @@ export interface SavedBlock {
   days?: readonly RowDays[];
 }
 
-/** The first and the last day of an appearance; both empty when nobody can tell. */
+/** The first and the last day of an appearance; both empty when the typed date names no day. */
 export type RowDays = readonly [first: string, last: string];
 
 export interface CardBackground {
@@ -106,7 +106,7 @@ export const visibleBlocks = (card: SavedCard): SavedBlock[] => card.blocks.filt
 
 export const isFilledIn = (item: Json): boolean => Object.values(item).some((value) => trimmed(value) !== '');
 
-/** The rows of a list, without those that nobody has filled in yet, and without blanks that would leave a gap. */
+/** The rows of a list that have been filled in, with their texts trimmed. */
 export const itemsOf = ({ config }: SavedBlock): Json[] =>
   asJsonMapList(config.items)
     .filter(isFilledIn)
@@ -125,7 +125,7 @@ export const pictureTextsOf = ({ config, pictures }: SavedBlock): Json[] => {
 export const blockById = (card: SavedCard, id: unknown): SavedBlock | undefined =>
   card.blocks.find(({ block_id }) => block_id === id);
 
-/** The entries of all visible blocks of one type, each with an id that no other has. */
+/** The entries of all visible blocks of one type, each with a unique id. */
 export const entriesOf = (card: SavedCard, type: string) =>
   visibleBlocks(card)
     .filter(({ block_type }) => block_type === type)

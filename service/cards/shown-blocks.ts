@@ -17,7 +17,7 @@ export interface ShownBlock extends Json {
   readonly type: string;
   readonly config: Json;
 }
-/** What a card shows that other areas keep. */
+/** What a card shows from other areas of the service, such as works and open days. */
 export interface CardSources {
   readonly ownerName: string;
   readonly isOwner: boolean;
@@ -27,11 +27,11 @@ export interface CardSources {
   /** The works in one of the owner's queues. */
   readonly worksInQueue: (id: number) => readonly Work[];
   readonly isAvailable: (picture: CardPicture) => boolean;
-  /** Its width by its height, where that is known. */
+  /** The picture's width divided by its height, if that is known. */
   readonly ratioOf: (picture: CardPicture) => number | undefined;
-  /** Whether the caller may see it already. */
+  /** Whether the caller may see the picture: visitors have to wait for its review. */
   readonly isOpen: (picture: CardPicture) => boolean;
-  /** Days with a state, as the ledger has them. */
+  /** The booking states of days, from the owner's ledger. */
   readonly openDays: (first: string, last: string) => ReadonlyMap<string, number>;
 }
 
@@ -41,7 +41,7 @@ export const platformOf = (config: Json) => {
   return platforms.find((one) => one.code === code) ?? unknown;
 };
 
-/** Whether it stands among the signs under the owner's name. */
+/** Whether it is one of the round platform icons under the owner's name. */
 export const isSocial = ({ block_type, config }: Pick<SavedBlock, 'block_type' | 'config'>): boolean =>
   block_type === 'link' && config.display_mode === 'icon';
 
@@ -60,14 +60,14 @@ export function hiddenContactOf({
 
 const mediaPath = (owner: string, id: number) => `/u/${encodeURIComponent(owner)}/media/${id}`;
 
-/** Where one of several pictures lies. It stays when others before it go, and closes with its block. */
+/** The address of one of several pictures. It stays valid when others are deleted. */
 export const picturePath = (
   owner: string,
   { block_id, pictures }: SavedBlock,
   picture: CardPicture,
 ): string => `${mediaPath(owner, block_id)}/${picture.id ?? pictures.indexOf(picture)}`;
 
-/** Settings under the same keys in both forms. */
+/** Turns the settings that the editor has saved into those that visitors get. */
 type Show = (block: SavedBlock, sources: CardSources) => Json;
 
 const showLink: Show = (block, { isOwner }) => {
@@ -143,7 +143,7 @@ const showPicture: Show = ({ config, pictures: [picture] }, { isAvailable, ratio
   unavailable: picture !== undefined && !isAvailable(picture),
 });
 
-/** Whether the size in which works usually stand on a card would be a blur there. */
+/** Whether the picture is shown so large that the standard size of works would be blurred. */
 export function isShownLarge(block: SavedBlock, picture: CardPicture, { ratioOf }: CardSources): boolean {
   const { block_type: type, config, pictures } = block;
   const isWide = type === 'image_slider' || config.columns === 1 || pictures.length === 1;

@@ -39,7 +39,7 @@ import {
   showBlock,
 } from './shown-blocks.ts';
 
-/** Who calls without a session. */
+/** The user id of callers without a session. */
 const nobody = 0;
 
 const avatarSizes: Readonly<Record<string, number>> = { s: 64, m: 84, l: 104 };
@@ -69,7 +69,7 @@ export class CardDesk {
     this.queues = new QueueBook(context);
   }
 
-  /** The card, unless its owner has closed it to everybody else. */
+  /** The card. Throws when it is paused and the caller isn't its owner. */
   open(owner: Account, userId: number): SavedCard {
     const card = this.book.of(owner.id);
     if (card.page.visibility === 'paused' && owner.id !== userId) {
@@ -84,13 +84,13 @@ export class CardDesk {
     return { image_id };
   }
 
-  /** Visitors get neither what is still looked at nor a work that has gone. */
+  /** Visitors see neither pictures under review nor works that were deleted. */
   isOpen(picture: CardPicture, isOwner: boolean): boolean {
     const now = this.context.now().getTime();
     return isOwner || (this.files.isAvailable(picture) && reviewOf(picture, now) === '');
   }
 
-  /** Where a picture lies that is no part of a block; empty when it can't be shown. */
+  /** The address of a picture outside of blocks, such as the background; empty when it can't be shown. */
   #urlOf(picture: CardPicture | undefined, isOwner: boolean, size: CardPictureSize = 'standard'): string {
     if (!picture || !this.isOpen(picture, isOwner)) return '';
     if ('file' in picture) return openAddress(picture.file);
@@ -103,7 +103,7 @@ export class CardDesk {
     return statusOf(block, { now, today, isMember: this.members.isMember(owner.id), isAvailable });
   }
 
-  /** All blocks as their owner's editor draws them, with what it says about each. */
+  /** All blocks as their owner's editor draws them, with the state of each. */
   describeForEditor(owner: Account): Json[] {
     const sources = this.#sources(owner, owner.id);
     return this.book
@@ -111,7 +111,7 @@ export class CardDesk {
       .blocks.map((block) => ({ ...showBlock(block, sources), ...this.#statusOf(block, owner, sources) }));
   }
 
-  /** What the public page shows: a block without the content or picture that it needs is not there yet. */
+  /** The blocks that visitors see. Those without the content or picture that they need are left out. */
   #publicBlocks(card: SavedCard, owner: Account, sources: CardSources): SavedBlock[] {
     return visibleBlocks(card).filter((block) => {
       const { url_blocked, member_hidden } = this.#statusOf(block, owner, sources);
@@ -144,7 +144,7 @@ export class CardDesk {
     return this.members.isMember(owner.id) ? saved : { ...saved, ...freeStyle(saved).style };
   }
 
-  /** What stands beside a link to the card that somebody has sent. */
+  /** The texts of the preview that chats show for a link to the card. */
   shareTextsOf(owner: Account): { title: string; description: string } {
     const { share, headline } = this.#shownStyle(owner, this.book.of(owner.id)).page;
     return {
@@ -153,7 +153,7 @@ export class CardDesk {
     };
   }
 
-  /** The card as everybody else sees it, also while it is closed to them, and what reads the pictures in each block. */
+  /** The card as others see it, even while it is paused, and the readers of its blocks' pictures. */
   describeForOthers(owner: Account) {
     const saved = this.book.of(owner.id);
     const sources = this.#sources(owner, nobody);
@@ -162,7 +162,7 @@ export class CardDesk {
       const open = block?.pictures.filter(sources.isOpen) ?? [];
       return open.map((picture) => async () => {
         const size = isShownLarge(block!, picture, sources) ? 'high' : 'standard';
-        // One that has been withdrawn leaves its place empty.
+        // A picture that was deleted meanwhile leaves its place empty.
         return (await this.files.bytesOf(picture, size).catch(() => undefined))?.content;
       });
     };
@@ -180,9 +180,9 @@ export class CardDesk {
     const blocks = shown.filter(({ block }) => !isSocial(block)).map((one) => one.shown);
     const isOwner = owner.id === userId;
     const works = sources.works.slice(0, 3).map(({ id }) => ({ image_id: id }));
-    // In most looks they share the card's width.
+    // In most looks the covers share the card's width, and the standard size is sharp enough.
     const coverSize = page.layout === 'magazine' || works.length === 1 ? 'high' : 'standard';
-    // Whoever has published nothing yet is known by what the card itself shows.
+    // For an owner without published works, the covers are pictures from the card's blocks.
     const onCard = shown.flatMap(({ block }) =>
       block.pictures
         .filter((one) => !('platform' in one) && this.isOpen(one, isOwner))
@@ -237,7 +237,7 @@ export class CardDesk {
     if (veil && !isMoving) layers.push({ type: 'solid', color: veil });
     return {
       dark: ground?.isDark ?? theme.dark,
-      // It was chosen for a theme or a gradient.
+      // The owner chose the colour for a theme or a gradient, not for a picture or film over it.
       text_color: cover ? '' : page.text_color,
       card_opacity: page.card_opacity,
       block_gap: 12,
@@ -251,7 +251,7 @@ export class CardDesk {
     };
   }
 
-  /** What moves or lies over the theme; nothing when the theme itself is seen. */
+  /** The film, animation or picture that covers the theme; `undefined` when there is none. */
   #coverOf({ motion_bg, motion_poster_url }: CardLooks, picture?: CardPicture): Ground | undefined {
     if (motion_bg === '') return picture && this.files.groundOf(picture);
     const frame = { file: openFileAt(motion_poster_url) };
@@ -264,7 +264,7 @@ export class CardDesk {
       return {
         type,
         src: looks.intro_video_url,
-        // The picture is one of the film behind the card.
+        // Only the background film has a still picture: it serves here if the intro is the same film.
         poster_url: looks.intro_video_url === looks.motion_video_url ? looks.motion_poster_url : '',
         fit: 'cover',
         duration,

@@ -193,7 +193,7 @@ test('prices of the card that name one amount become presets, all others are cou
   const { presets, ...counts } = (
     await service.call('POST', '/api/bookings/presets/import-card', { token: owner })
   ).json;
-  // The studio's card had one before.
+  // The studio's card already had one price.
   expect(counts).toMatchObject({ added: 5, skipped: 3 });
   const priceOf = (name: string) => (presets as Json[]).find((preset) => preset.name === name)?.price;
   expect(Object.fromEntries(Object.keys(prices).map((name) => [name, priceOf(name)]))).toEqual(prices);

@@ -25,9 +25,9 @@ const periods = [
   { days: 90, isFree: false },
 ];
 
-/** Nobody reads of older ones. */
+/** Older visits are deleted: no period shows them. */
 const keptDays = Math.max(...periods.map(({ days }) => days));
-/** Of one visitor on one day: a person taps less often. */
+/** The most hits that are stored of one visitor on one day: no person taps more often. */
 const mostADay = 200;
 
 /** Who has looked at which card, and what they tapped there. */

@@ -28,9 +28,9 @@ export const readOptional = <T>(fields: Json, key: string, read: () => T): T | n
   fields[key] === null || fields[key] === undefined || fields[key] === '' ? null : read();
 
 /** One of the codes that the labels name. */
-export function readCode(fields: Json, key: string, labels: Readonly<Record<number, string>>): number {
+export function readCode(fields: Json, key: string, labels: ReadonlyMap<number, string>): number {
   const code = wholeOf(fields[key]);
-  if (code === undefined || !(code in labels)) throw badRequest('选项不正确，请重新选择。');
+  if (code === undefined || !labels.has(code)) throw badRequest('选项不正确，请重新选择。');
   return code;
 }
 

@@ -1,4 +1,4 @@
-/** No view wants the picture any more; nobody is told. */
+/** No view needs the picture any more: this is no failure to show. */
 export class ImageLoadCancelled extends Error {
   override name = 'ImageLoadCancelled';
 }

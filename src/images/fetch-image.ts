@@ -20,7 +20,7 @@ export async function fetchAppImageBytes(
   return (await fetchImage(api, url, { signal })).bytes;
 }
 
-/** The same by its link, as replies name it. */
+/** The same for a link in a reply. */
 export async function fetchLinkedImage(
   api: ApiClient,
   link: string,
@@ -48,18 +48,18 @@ export function fetchLinkedImageBytes(
   signal?: AbortSignal,
 ): Promise<Uint8Array<ArrayBuffer>> {
   const { hosts } = api;
-  // What may not be followed is refused there, with its message.
+  // An address that is not allowed goes on too: `fetchImageBytes` refuses it, with the right message.
   const address = hosts.parseTrustedUrl(link) ?? parseUrl(link, hosts.apiBaseUri) ?? new URL('about:blank');
   return fetchImageBytes(api, address, signal);
 }
 
-/** The same for the screen: in place of a camera's original there comes a smaller picture. */
+/** The same for showing the picture: a camera's original is made smaller. */
 export async function fetchShownImage(api: ApiClient, url: URL, signal: AbortSignal): Promise<PictureBytes> {
   const { bytes, file } = await fetchImage(api, url, { signal, fileFrom: largeFile });
   return file ? lightenPicture(file, signal) : bytes;
 }
 
-/** The same for a picture that another one may have replaced; nothing while it is the one with that tag. */
+/** The same for a picture that may have been replaced under its address; `undefined` while it has `knownTag`. */
 export async function fetchImageIfChanged(
   api: ApiClient,
   url: URL,

@@ -13,5 +13,5 @@ const addUnit = (hash: number, unit: number) => addByte(addByte(hash, unit & 0xf
 const addByte = (hash: number, byte: number) => Math.imul(hash ^ byte, 0x01000193) >>> 0;
 const hex = (hash: number) => hash.toString(16).padStart(8, '0');
 
-/** The service has the same picture under both of its names, and the app changes over when one fails. */
+/** The same text for both host names of the service: the app switches between them when one fails. */
 export const pictureAddress = ({ href }: URL): string => href.replace('://www.', '://');

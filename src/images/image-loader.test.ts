@@ -213,7 +213,7 @@ test('a picture that is read from the disk, or asked for, while that is cleared 
     undefined,
     undefined,
   ]);
-  // What is still shown is asked for anew: it may be there for everybody.
+  // Pictures that are still shown are requested again: they may be public.
   expect(names().toSorted()).toEqual(['next', 'seen']);
 });
 

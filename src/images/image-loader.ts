@@ -5,7 +5,7 @@ import { imageCacheKey, pictureAddress } from './image-cache-key.ts';
 import { isReplaceable, joinTag, splitTag, type TaggedPicture } from './replaceable-pictures.ts';
 
 export type FetchImage = (url: URL, signal: AbortSignal) => Promise<PictureBytes>;
-/** Gives nothing when the picture is still the one with that tag. */
+/** `undefined` when the picture is still the one with that tag. */
 export type FetchIfChanged = (
   url: URL,
   signal: AbortSignal,
@@ -44,12 +44,12 @@ export class ImageLoader {
   readonly #loading = new Map<string, Load>();
   readonly #views = new Map<string, number>();
   readonly #queue = new DownloadQueue();
-  /** Given up while the disk was still being asked. */
+  /** Pictures that no view needs any more, whose load was still reading the disk. */
   readonly #unwanted = new Set<string>();
   /** Changes to the folder follow each other: while one file is being written it cannot be emptied. */
   #diskChanges = Promise.resolve();
   #clearings = 0;
-  /** While something is being removed from the folder, nothing is read there: it must not come back. */
+  /** While this is above 0, nothing is read from the folder: a picture that is being deleted must not come back. */
   #removals = 0;
   #memoryBytes = 0;
   /** Unknown until the folder has been looked through. */
@@ -99,7 +99,7 @@ export class ImageLoader {
    */
   drop(url: URL, address: string): void {
     const key = pictureAddress(url);
-    // Two views may complain of the same bytes, the second when others have come.
+    // Two views may report the same bytes: by the second time, new ones may have arrived.
     if (this.#memory.get(key)?.address !== address) return;
     this.#forget(key);
     void this.#removeFromDisk((folder) => folder.delete(imageCacheKey(key)));
@@ -120,11 +120,11 @@ export class ImageLoader {
       return;
     }
     this.#views.delete(key);
-    // A view that wants it again must not be handed the load that was given up.
+    // A view that needs the picture again must not get the cancelled load.
     if (this.#queue.cancel(key)) this.#loading.delete(key);
     else if (this.#loading.has(key)) this.#unwanted.add(key);
-    // The next view asks whether it is still the same. One that only changes over to the service's other name
-    // has come by then.
+    // Forgotten, so that the next view asks the service whether the picture has changed. But not at once: a view that
+    // only switches to the service's other host name needs it again in the same moment.
     if (isReplaceable(url)) queueMicrotask(() => !this.#views.has(key) && this.#forget(key));
     this.#shrinkMemory();
   }
@@ -173,13 +173,13 @@ export class ImageLoader {
       if (!mayHaveChanged) void this.#changeDisk((folder) => this.#writeDiskFile(folder, key, bytes));
       return bytes;
     } catch (error) {
-      // Clearing has called it off; a view that still waits would stay empty.
+      // `clearAll` has cancelled the load, but a view still waits for the picture.
       if (clearings !== this.#clearings && this.#views.has(key)) return this.load(url, wish.isUrgent);
       throw error;
     }
   }
 
-  /** Without a network the picture that was there last is better than none. */
+  /** Asks whether the stored picture has changed. Without a network, the stored one is shown. */
   async #fetchAnew(
     key: string,
     url: URL,
@@ -190,7 +190,7 @@ export class ImageLoader {
     try {
       const changed = await this.#fetchIfChanged!(url, signal, known?.tag);
       if (changed) void this.#changeDisk((folder) => this.#writeDiskFile(folder, key, joinTag(changed)));
-      // Only who names a tag can hear that nothing has changed.
+      // The service answers "not changed" only to requests with a tag.
       return (changed ?? known!).bytes;
     } catch (error) {
       if (known && error instanceof ApiError && error.mayPass) return known.bytes;
@@ -205,7 +205,7 @@ export class ImageLoader {
     this.#shrinkMemory();
   }
 
-  /** What is on the screen stays, or its address would go dead under the view. */
+  /** Pictures on the screen stay in memory, because forgetting one makes its address invalid. */
   #shrinkMemory(): void {
     for (const key of this.#memory.keys()) {
       if (this.#memoryBytes <= memoryLimit) return;
@@ -221,7 +221,7 @@ export class ImageLoader {
     if (held.address) URL.revokeObjectURL(held.address);
   }
 
-  /** A change that fails is let go: pictures are shown all the same. */
+  /** A failure is ignored: pictures are shown without the disk too. */
   #changeDisk(change: (folder: CacheFolder) => Promise<void>): Promise<void> {
     const folder = this.#folder;
     if (folder) this.#diskChanges = this.#diskChanges.then(() => change(folder)).catch(() => {});
@@ -236,7 +236,7 @@ export class ImageLoader {
 
   async #writeDiskFile(folder: CacheFolder, key: string, bytes: PictureBytes): Promise<void> {
     await folder.write(imageCacheKey(key), bytes);
-    // Looking through thousands of files takes a phone seconds: between two looks the sizes are added up.
+    // Listing thousands of files takes a phone seconds: in between, the sizes are added up here.
     if (this.#diskBytes !== undefined) this.#diskBytes += sizeOf(bytes);
     if (this.#diskBytes === undefined || this.#diskBytes > diskLimit) await this.#trimDiskCache(folder);
   }

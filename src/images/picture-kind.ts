@@ -3,7 +3,7 @@ const ascii = (bytes: Uint8Array, start: number, length: number) =>
 
 const heifBrands = /^(heic|heix|hevc|hevx|heim|heis|mif1|msf1)$/;
 
-/** The usual ending of a picture's name by its first twelve bytes, whatever it is called; nothing for other files. */
+/** The right file extension for a picture, by its first twelve bytes; `undefined` for other files. */
 export function pictureSuffix(head: Uint8Array): string | undefined {
   if (head[0] === 0xff && head[1] === 0xd8 && head[2] === 0xff) return 'jpg';
   if (ascii(head, 0, 8) === '\x89PNG\r\n\x1a\n') return 'png';

@@ -22,14 +22,14 @@ export class PictureSaving {
     this.#album = album;
   }
 
-  /** Those that are kept for the end pass for saved until then. */
+  /** Pictures that wait for the sheet count as saved until then. */
   async add({ bytes, name, type }: SavedPicture): Promise<SaveResult> {
     if (!this.#album.openPictureSheet) return this.#album.saveImage(bytes, name, type);
     this.#kept.push(new File([bytes], name, { type }));
     return 'saved';
   }
 
-  /** Where the pictures are now, in the user's words; nothing when they turned back, or `stop` has fired. */
+  /** Where the pictures were saved, for a message; `undefined` when the user has cancelled, or `stop` was aborted. */
   async finish(stop?: AbortSignal): Promise<string | undefined> {
     const { openPictureSheet } = this.#album;
     if (!openPictureSheet || this.#kept.length === 0) return '相册';

@@ -26,7 +26,7 @@ export class RenderSheetState extends PageState<readonly RenderedImage[]> {
   readonly #api: ApiClient;
   readonly #system: SystemServices;
   readonly #options: RenderSheetOptions;
-  /** Nothing until all have arrived. */
+  /** `undefined` until all have arrived. */
   readonly images = this.reply;
   protected override readonly failureText = '图片加载失败。';
 
@@ -50,7 +50,7 @@ export class RenderSheetState extends PageState<readonly RenderedImage[]> {
     return images;
   }
 
-  /** Saves every picture; gives the words for what came of it, nothing when none was to be saved after all. */
+  /** Saves every picture. Returns a message about the result; `undefined` when the user has cancelled. */
   async saveAllToAlbum(): Promise<string | undefined> {
     const images = this.images.peek();
     if (!images?.length) return undefined;

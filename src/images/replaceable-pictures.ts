@@ -1,7 +1,7 @@
 import type { PictureBytes } from './download-queue.ts';
 
-// Pictures in the blocks of a card keep their address when another one takes their place, and so do those that
-// the service draws of it. Each is stored with the tag by which the service knows whether it is still the same.
+// A picture in a card's block keeps its address when it is replaced, and so do those that the service draws of the
+// card. Each is stored with its ETag, with which the service tells whether it has changed.
 
 export interface TaggedPicture {
   readonly tag: string;

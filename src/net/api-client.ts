@@ -47,7 +47,7 @@ const refreshPath = '/api/app/v1/auth/refresh';
 export class ApiClient {
   readonly #options: ApiClientOptions;
   readonly #timeoutMs: number;
-  /** Of a screen that asks before it is shown: until its turn comes, no failed request ends the session. */
+  /** While the app starts, holds back the results of a screen that is not shown yet: they must not end the session. */
   readonly turn: Turn;
 
   constructor(options: ApiClientOptions) {
@@ -72,7 +72,7 @@ export class ApiClient {
     return appendAppUserAgent(this.#options.httpClient.defaultUserAgent);
   }
 
-  /** A client for slow requests: the same session and hosts, another patience. */
+  /** A client for slow requests: the same session and hosts, with another time limit. */
   withTimeout(requestTimeoutMs: number): ApiClient {
     return new ApiClient({ ...this.#options, turn: this.turn, requestTimeoutMs });
   }
@@ -89,7 +89,7 @@ export class ApiClient {
       clearSessionOnEnd: options.clearSessionOnEnd,
       session: options.session,
     });
-    // Also without an answer.
+    // Also after a failure: the service may have made the change.
     return method === 'GET' ? reply : reply.finally(() => session.noteChange());
   }
 
@@ -109,7 +109,7 @@ export class ApiClient {
     return decodeReply(reply, options.requireOk);
   }
 
-  /** Sends with the fallback host; any status is a reply. */
+  /** Sends a request, with a retry on the fallback host. A reply with any status is returned, not thrown. */
   send(request: OutgoingRequest, timeoutMs = this.#timeoutMs): Promise<FullReply> {
     return sendWithHostFallback(this.#options, request, timeoutMs);
   }
@@ -144,7 +144,7 @@ export class ApiClient {
     const { tokens: store } = this.#options;
     const { session = store.session } = options;
     const { coming } = this.turn;
-    // A screen that is not shown yet may only look.
+    // A screen that is not shown yet may only read.
     if (!options.allowAnonymous && !(await coming)) throw connectionFailed();
     let tokens = await store.read().catch(async (error) => {
       throw (await coming) ? error : connectionFailed();
@@ -165,9 +165,9 @@ export class ApiClient {
         error instanceof ApiError && error.status === 401 && error.code === 'app_token_expired';
       if (!(error instanceof ApiError) || !(isExpired || error.isSessionEnded)) throw error;
       const current = await (isExpired ? store.read() : store.readAgain());
-      // The answer concerns a session that is no longer this one.
+      // When another session has begun since, the error says nothing about that one.
       session.throwIfOver();
-      // New ones have come while the request was under way, here or in another window.
+      // The tokens were replaced during the request, here or in another window.
       if (current && current.accessToken !== tokens.accessToken)
         return isExpired ? request(current.accessToken) : this.withSession(request, options);
       if (isExpired) return request((await this.#sharedSessionRefresh()).accessToken);
@@ -178,7 +178,7 @@ export class ApiClient {
 
   readonly #failInTurn = (error: unknown) => this.turn.keep<never>(Promise.reject(error));
 
-  /** The new tokens are kept at once: the old ones count no more. */
+  /** New tokens are stored at once, because the old ones are invalid. Only a failure waits for the screen's turn. */
   #sharedSessionRefresh(): Promise<SessionTokens> {
     return this.tokens.refresh(async ({ refreshToken }) => {
       const body = { refresh_token: refreshToken, app_version: appVersion };
@@ -198,7 +198,7 @@ export class ApiClient {
   }
 }
 
-/** The reply's object when the service accepted the request; otherwise an ApiError with its words. */
+/** The reply's object when the service accepted the request; otherwise throws an `ApiError` with its message. */
 export function decodeReply(reply: FullReply, requireOk = true): JsonObject {
   const object = decodeJson(reply.bytes);
   if (!isJsonObject(object)) throw unreadableReply(reply.status);
@@ -207,7 +207,7 @@ export function decodeReply(reply: FullReply, requireOk = true): JsonObject {
   throw refusedReply(reply.status, object);
 }
 
-/** The record that a reply has to bring: without it, nobody knows what the service has. */
+/** Throws when the reply lacks the record: then nobody knows what the service has stored. */
 export function recordOf(reply: JsonObject, name: string): JsonObject {
   const record = asJsonMap(reply[name]);
   if (Object.keys(record).length === 0) throw unreadableReply(200);

@@ -14,7 +14,7 @@ const sessionEndedCodes = new Set([
 
 const unreadableCode = 'bad_response';
 
-/** Errors of the app: it has sent nothing. */
+/** Codes of errors in the app itself, before it has sent anything. */
 const unsentCodes = new Set(['storage', 'file_unreadable', 'gallery_read_failed', 'bad_path', 'arrived']);
 
 /**
@@ -26,7 +26,7 @@ const unsentCodes = new Set(['storage', 'file_unreadable', 'gallery_read_failed'
  */
 export type Fate = 'refused' | 'later' | 'ended' | 'unknown';
 
-/** The one failure that callers of the network meet. The message is shown as it is. */
+/** Every failed request ends in this error. Its message is shown to the user as it is. */
 export class ApiError extends Error {
   override name = 'ApiError';
   /** The HTTP status; 0 when no reply came. */
@@ -47,7 +47,7 @@ export class ApiError extends Error {
     return this.status === 401 && sessionEndedCodes.has(this.code);
   }
 
-  /** The page of something on the way to the service doesn't tell what became of the request. */
+  /** An error page of a proxy doesn't tell what became of the request: only a reply of the service itself does. */
   get fate(): Fate {
     const { code, details, status } = this;
     if (status === 0) return unsentCodes.has(code) ? 'later' : 'unknown';
@@ -59,12 +59,12 @@ export class ApiError extends Error {
     return status >= 500 || saysNothing ? 'unknown' : 'refused';
   }
 
-  /** What was asked for is not there, or no longer for this user. A page of something on the way can't tell. */
+  /** The record does not exist, or not for this user. Only the service itself can say so, not a proxy. */
   get isGone(): boolean {
     return this.status === 404 && this.fate === 'refused';
   }
 
-  /** It is worth another try, which needs nothing of the user. */
+  /** Another try may succeed without the user doing anything. */
   get mayPass(): boolean {
     return this.fate === 'later' || this.fate === 'unknown';
   }
@@ -74,18 +74,18 @@ export class ApiError extends Error {
   }
 }
 
-/** The same of whatever was thrown. Of a failure that nobody expected, nothing is known. */
+/** The same for anything that was thrown. */
 export const fateOf = (error: unknown): Fate => (error instanceof ApiError ? error.fate : 'unknown');
 
 export const loginRequired = () => new ApiError(401, 'login_required', '请先登录。');
 
-/** The user has done so in another window. */
+/** For a window whose user has signed out in another one. */
 export const signedOut = () => new ApiError(401, 'login_required', '已退出登录，请重新登录。');
 
 export const unreadableReply = (status: number) =>
   new ApiError(status === 200 ? 502 : status, unreadableCode, 'Tavlo 暂时无法访问，请稍后重试。');
 
-/** In the service's own words, as far as its reply has some. */
+/** With the service's own message, if the reply has one. */
 export const refusedReply = (status: number, reply: JsonObject = {}) =>
   new ApiError(
     status,

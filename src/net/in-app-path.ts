@@ -1,20 +1,20 @@
 import { parseUrl } from '../platform/parse-url.ts';
 import type { JsonObject } from '../values/json.ts';
 
-/** Every path passes here before it reaches navigation. Gives the text itself, or nothing. */
+/** Checks a path before the app opens it. Returns the text itself, or `undefined`. */
 export function validateInAppPath(text: string | null | undefined): string | undefined {
   if (!text?.startsWith('/') || text.length > 2048) return undefined;
   if (text.startsWith('//') || hasForbiddenCharacter(text)) return undefined;
   return text;
 }
 
-/** A request's path that a reply names: the user's token goes nowhere but to the service's own requests. */
+/** Checks the path of a request that a reply asks for: the user's token may only go to the service's API. */
 export function validateApiPath(text: string): string | undefined {
   const path = validateInAppPath(text) ?? '';
   return parseUrl(path, 'https://in-app.invalid')?.pathname.startsWith('/api/') ? path : undefined;
 }
 
-/** Control characters, blanks, backslash and delete stand in no address that may be opened. */
+/** An address with control characters, blanks or backslashes is never opened. */
 export function hasForbiddenCharacter(text: string): boolean {
   for (let index = 0; index < text.length; index++) {
     const code = text.charCodeAt(index);

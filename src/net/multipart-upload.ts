@@ -10,7 +10,7 @@ export interface UploadFile {
   readonly type?: string;
 }
 
-/** Names may repeat in a list. */
+/** In a list, a name may come several times. */
 export type FormFields = Readonly<Record<string, string>> | readonly (readonly [string, string])[];
 
 export interface MultipartOptions extends SessionOptions {
@@ -40,7 +40,7 @@ export function uploadMultipart(
   }, options);
 }
 
-// In quoted names only these three may not stand as they are.
+// Quotes and line ends would end the name.
 const quoted = (text: string) => text.replaceAll('"', '%22').replaceAll(/\r\n|\r|\n/g, '%0D%0A');
 
 /** One body of known length; the browser's own form data would change line ends in the values. */

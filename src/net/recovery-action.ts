@@ -23,7 +23,7 @@ export interface RecoveryAction {
   readonly buttonLabel?: string;
 }
 
-/** `returnTo` is the path of the screen that asked: a verification happens there. */
+/** `returnTo` is the path of the screen that sent the request: a captcha is answered there. */
 export function recoveryAction(error: ApiError, returnTo = '/search'): RecoveryAction {
   const { code, details, message, status } = error;
   const offer = (kind: RecoveryKind, target: string, buttonLabel: string): RecoveryAction => ({

@@ -87,7 +87,7 @@ export class ServiceHosts {
     return this.parseHttpsUrlForHosts(link, this.mediaOrigins);
   }
 
-  /** The same, with the origins given; none leaves the service alone. */
+  /** The same with these origins. Without any, only links to the service pass. */
   parseHttpsUrlForHosts(link: string, origins: readonly string[]): URL | undefined {
     const text = link.trim();
     if (!text || text.length > maxLinkLength) return undefined;

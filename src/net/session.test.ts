@@ -199,7 +199,7 @@ test('a new password in one window leaves the other one signed in, though both w
   const other = openWindow(phone, client);
   await other.tokens.startSession({ ...testTokens(phone, 'there'), sessionId: 2, userId: 7 });
   await tokens.startSession({ ...testTokens(phone, 'here'), userId: 7 });
-  // Another request hears first that the old tokens are gone.
+  // Another request finds out first that the old tokens are invalid.
   await client.requestJson('GET', '/api/badge').catch(() => {});
   await tokens.renew(testTokens(phone, 'changed'));
   await other.requestJson('POST', '/api/x');
@@ -270,7 +270,7 @@ test.each([
     await client.requestJson('POST', '/api/x');
     expect(phone.requests.at(-1)?.headers.authorization).toBe(`Bearer access-${hour}`);
   }
-  // What was spent is left neither to the next start nor to another window.
+  // No used-up token stays stored, where the next start or another window would send it again.
   expect(phone.storage.values.size).toBe(deletes ? 0 : 1);
 });
 
@@ -346,7 +346,7 @@ test.each([
   const ask = () => client.requestJson('GET', '/api/x').catch((error: ApiError) => error);
   const tokens = () => phone.storage.values.get('app_tokens_production');
 
-  // The screen is dropped: nothing was changed for it, and whatever it heard counts as lost.
+  // The screen is never shown: its change is not sent, and its replies count as lost.
   client.turn.hold();
   const [lost, unsent] = [ask(), client.requestJson('POST', '/api/change').catch((error: ApiError) => error)];
   await expect.poll(paths).toContain(failure ? refreshPath : '/api/x');

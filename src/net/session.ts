@@ -1,20 +1,20 @@
 import { type ApiError, connectionFailed } from './api-error.ts';
 
 /**
- * The time from a sign-in to its end, or a guest's between two. The tokens of an account that signs in once are
- * renewed within it. Whoever begins something keeps the session it belongs to: in a later one it may neither be
- * sent nor write nor clear.
+ * The time from a sign-in to its end, or a guest's time in between. Renewed tokens belong to the same session. Work
+ * that takes a while remembers the session in which it began: once that is over, it must not send, store or delete
+ * anything.
  */
 export class Session {
   readonly #end = new AbortController();
   readonly #reason: () => ApiError;
-  /** What is under way goes on: its answer may be the reason of the end. */
+  /** Aborts when the session ends. Requests are not cancelled with it: their reply may tell why it has ended. */
   readonly over: AbortSignal = this.#end.signal;
-  /** The guest's, where a guest has signed in. */
+  /** The session that a guest had before they signed in. */
   readonly guest: Session | undefined;
   #changes = 0;
 
-  /** `reason` is what a request hears that comes too late. */
+  /** `reason` makes the error for requests after the end. */
   constructor(reason: () => ApiError = connectionFailed, guest?: Session) {
     this.#reason = reason;
     this.guest = guest;

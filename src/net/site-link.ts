@@ -2,7 +2,7 @@ import type { ServiceAddress } from '../platform/dependencies.ts';
 import { parseUrl } from '../platform/parse-url.ts';
 import { hasForbiddenCharacter } from './in-app-path.ts';
 
-/** What may stand in the links that people give each other. */
+/** The ids in links that people share. */
 export const linkIds = {
   image: /^[0-9A-Za-z_-]{1,40}$/,
   username: /^[A-Za-z0-9_-]{1,40}$/,
@@ -17,7 +17,7 @@ export interface SiteLink {
   readonly query: URLSearchParams;
 }
 
-/** A link to the service's own site, from outside the app; nothing for any other text. */
+/** Reads a link to the service's site that comes from outside the app; `undefined` for any other text. */
 export function parseSiteLink(text: string, service: ServiceAddress): SiteLink | undefined {
   const link = text.trim();
   // The parser would forgive a port, user info and backslashes.

@@ -6,7 +6,7 @@ import type { FullReply } from './transport.ts';
 
 const stallLimitMs = 45_000;
 const sendLimitMs = 600_000;
-/** Slower connections are given up where nothing shows whether the file moves: 20 kB a second. */
+/** 20 kB a second: a slower upload is given up when its progress can't be seen. */
 const leastBytesPerMs = 20;
 
 export interface WatchedUpload {

@@ -6,7 +6,7 @@ import { parseStoredTokens, type SessionTokens, storedForm } from './session-tok
 const storageKey = 'app_tokens_production';
 const refreshLock = 'tavlo-session-refresh';
 
-/** The service need not name its sessions, nor say whose they are. */
+/** Some replies lack the id of the session or its user: then these may be the same. */
 const mayBeSame = (a: number | undefined, b: number | undefined) =>
   a === undefined || b === undefined || a === b;
 
@@ -18,8 +18,8 @@ const isSameUser = (a: SessionTokens, b: SessionTokens) =>
 
 /**
  * The tokens of the present session, shared by all clients, with the one refresh that may run. Another session
- * begins with each sign-in and each end of one. What counts is in memory: a storage that fails to keep or forget
- * it costs at most a sign-in at the next start.
+ * begins with each sign-in and each end of one. The tokens in memory count: when the storage fails to write or
+ * delete them, the user at most has to sign in at the next start.
  */
 export class TokenStore {
   readonly #storage: SecureStorage;
@@ -28,20 +28,20 @@ export class TokenStore {
   #loaded = false;
   #firstRead: Promise<void> | undefined;
   #refreshInFlight: { readonly session: Session; readonly result: Promise<SessionTokens> } | undefined;
-  /** The phone has it written down: once it is gone there, the user has signed out in another window. */
+  /** The tokens are stored. When they are missing there later, the user has signed out in another window. */
   #isKept = false;
-  /** Who was signed in last: only the reply to a sign-in tells. */
+  /** The id of the last signed-in user, for renewed tokens: only the reply to a sign-in has it. */
   #userId: number | undefined;
-  /** An old refresh token that the phone was told to forget: where it can't, it says nothing about this session. */
+  /** A used refresh token that was deleted from the storage. If that failed, no other window has put it there. */
   #spent: string | undefined;
   #endReason: ApiError | undefined;
-  /** The present tokens are being replaced. */
+  /** Settles when the last `replaceTokens` has ended. */
   #change: Promise<unknown> = Promise.resolve();
-  /** What a request hears whose session is over. */
+  /** The error for a request whose session is over. */
   readonly #lateAnswer = () => this.#endReason ?? connectionFailed();
   #session = new Session(this.#lateAnswer);
 
-  /** `onEnd` hears why the service has ended a session, whatever the request that found out makes of it. */
+  /** `onEnd` is told why the service has ended a session, whichever request has found out. */
   constructor(storage: SecureStorage, onEnd: (reason: ApiError) => void = () => {}) {
     this.#storage = storage;
     this.#onEnd = onEnd;
@@ -56,7 +56,7 @@ export class TokenStore {
     return this.#current !== undefined;
   }
 
-  /** Why the service ended the session, until the app has left it: who asks later is told the same. */
+  /** Why the service ended the session, until the app has left it: later requests fail with the same error. */
   get endReason(): ApiError | undefined {
     return this.#endReason;
   }
@@ -104,13 +104,14 @@ export class TokenStore {
     this.#userId = tokens.userId;
     this.#current = tokens;
     this.#loaded = true;
-    // Till it is written there, that it is missing says nothing.
+    // While they are being written, missing tokens don't mean that the user has signed out.
     this.#isKept = false;
     this.#isKept = await this.#storage.write(storageKey, storedForm(tokens)).then(
       () => true,
       () => false,
     );
-    // Sent a second time, by the next start or another window, the old tokens would end the session everywhere.
+    // The old tokens are still stored. If the next start or another window sent them a second time, the service would
+    // end the session everywhere.
     if (!this.#isKept && this.#current === tokens) await this.#deleteStored(tokens);
   }
 
@@ -125,25 +126,28 @@ export class TokenStore {
     const ended = this.#forget({ endReason: reason });
     if (ended) await this.#deleteStored(ended);
     void this.#change.then(() => {
-      // Meanwhile the app may have left it, or a new password has brought new tokens.
+      // Meanwhile the app may have left the session, or a new password may have brought new tokens.
       if (reason && this.#endReason === reason && !this.#current) this.#onEnd(reason);
     });
   }
 
-  /** Whoever has just signed in would rather go on as a guest, with what they had. */
+  /** The user has just signed in, but would rather go on as a guest, with what that session held. */
   async undoSignIn(): Promise<void> {
     const undone = this.#forget({ guest: this.#session.guest });
     if (undone) await this.#deleteStored(undone);
   }
 
-  /** Runs what ends the present tokens and answers with new ones: until then nobody hears of the end. */
+  /**
+   * For a request that makes the present tokens invalid and returns new ones, such as a changed password. `onEnd` waits
+   * for it: the failure of another request with the old tokens is not the end of the session.
+   */
   replaceTokens<T>(change: () => Promise<T>): Promise<T> {
     const result = change();
     this.#change = result.catch(() => {});
     return result;
   }
 
-  /** Only what is written down of this session, and only while nothing newer has begun here. */
+  /** Deletes the stored tokens only if they are still those of this session, and no newer one has begun here. */
   async #deleteStored(session: SessionTokens): Promise<void> {
     const current = this.#current;
     const stored = parseStoredTokens(await this.#storage.read(storageKey).catch(() => undefined));
@@ -168,8 +172,8 @@ export class TokenStore {
   }
 
   /**
-   * One refresh for all who wait, whichever client asks. `failInTurn` passes a failure on only once it may end a
-   * session: not before the screen that asked is shown.
+   * All clients share one refresh. `failInTurn` holds a failure back until the screen that sent the request is shown:
+   * only then may it end the session.
    */
   refresh(
     request: (tokens: SessionTokens) => Promise<SessionTokens>,
@@ -184,7 +188,7 @@ export class TokenStore {
     return result;
   }
 
-  /** Runs the action while no window asks for new tokens: whoever loads the page anew would lose them. */
+  /** Runs the action while no window renews its tokens: reloading the page during that would lose the new ones. */
   betweenRefreshes(action: () => Promise<void>): Promise<void> {
     return this.#storage.exclusive(refreshLock, action);
   }
@@ -194,26 +198,26 @@ export class TokenStore {
     request: (tokens: SessionTokens) => Promise<SessionTokens>,
     failInTurn: (failure: unknown) => Promise<never>,
   ): Promise<SessionTokens> {
-    // The other windows wait for the request alone.
+    // Other windows wait only for the request, not until the screen here is shown.
     const { former, failure } = await this.#storage.exclusive(refreshLock, () =>
       this.#renewFormer(session, request),
     );
     const reason = failure && (await failInTurn(failure).catch((error: unknown) => error));
     session.throwIfOver();
-    // There are new ones, whoever has brought them.
+    // There are new tokens, from this refresh or from elsewhere.
     if (this.#current && this.#current !== former) return this.#current;
     if (reason instanceof ApiError && reason.fate === 'ended') await this.end(reason);
     throw reason;
   }
 
-  /** Gives the tokens that were there before, and why no new ones took their place. */
+  /** Returns the old tokens, and the failure if they were not replaced. */
   async #renewFormer(
     session: Session,
     request: (tokens: SessionTokens) => Promise<SessionTokens>,
   ): Promise<{ readonly former: SessionTokens; readonly failure?: unknown }> {
     const former = await this.read();
     const before = former && (await this.#changeElsewhere(former));
-    // A refresh token counts once: the new session's must not be spent for the former one.
+    // A refresh token can be used once: that of a newer session must not be used up for this one.
     session.throwIfOver();
     if (!former) throw this.#endReason ?? loginRequired();
     if (before) return { former, ...before };
@@ -221,7 +225,7 @@ export class TokenStore {
       const fresh = await request(former);
       const meanwhile = await this.#changeElsewhere(former).catch(() => undefined);
       if (meanwhile) return { former, ...meanwhile };
-      // A new password has brought new tokens meanwhile: what the old ones lead to no longer counts.
+      // A changed password may have brought new tokens meanwhile: those count, not the refreshed old ones.
       if (this.#current === former) await this.renew(fresh);
       return { former };
     } catch (failure) {
@@ -229,13 +233,16 @@ export class TokenStore {
     }
   }
 
-  /** What another window has done to the tokens that the phone had stored; nothing while they are as they were. */
+  /**
+   * Takes over the tokens that another window has stored meanwhile, or gives a `failure` when the user has signed out
+   * there. `undefined` when nothing has changed.
+   */
   async #changeElsewhere(former: SessionTokens): Promise<{ readonly failure?: unknown } | undefined> {
     const stored = parseStoredTokens(await this.#storage.read(storageKey));
     if (this.#current !== former) return undefined;
     if (!stored) return this.#isKept ? { failure: signedOut() } : undefined;
     if ([former.refreshToken, this.#spent].includes(stored.refreshToken)) return undefined;
-    // It has signed in anew, maybe as someone else, or has renewed them.
+    // The other window has signed in again, perhaps as another user, or has renewed the tokens.
     if (!isSameUser(stored, former)) return { failure: signedOut() };
     this.#current = stored;
     this.#isKept = true;

@@ -25,7 +25,7 @@ export interface FullReply {
   header(name: string): string | undefined;
 }
 
-/** Why a request failed, with the words that travel to the service in reports. */
+/** The user's message for a failed request, and its `cause` for reports to the service. */
 function describeFault(fault: TransportFault): ApiError {
   const failure = (message: string, cause: string) => new ApiError(0, 'network', message, { cause });
   switch (fault.kind) {
@@ -55,8 +55,8 @@ const lateMs = 1000;
 const graceMs = 2000;
 
 /**
- * Calls back after that time; returns the undo. An app that the phone froze hears of its timers first and of
- * the answers that came meanwhile after them: a timer that fires late leaves them a moment.
+ * Calls back after that time; returns the undo. After the phone has frozen the app, timers fire before the replies that
+ * arrived meanwhile are handled: a timer that fires late waits a moment longer for them.
  */
 export function startTimeLimit(clock: Clock, ms: number, onEnd: () => void): () => void {
   const end = clock.elapsed() + ms;
@@ -67,7 +67,7 @@ export function startTimeLimit(clock: Clock, ms: number, onEnd: () => void): () 
   return () => clearTimeout(timer);
 }
 
-/** Bytes a millisecond: on a slower line nobody waits for a large file. */
+/** Bytes a millisecond: on a slower connection, loading a large file is given up. */
 const slowestLine = 50;
 
 /** Waits for the head and then for the body, each at most that long. */

@@ -6,18 +6,18 @@ interface Awaited {
 }
 
 /**
- * A screen may ask before it can be shown, while the app still finds out who is there and what the service allows.
- * What comes of it waits for the screen's turn.
+ * When the app starts, a screen sends its first requests while the session and the start-up configuration are still
+ * being checked. Their results wait until it is clear that this screen will be shown.
  */
 export class Turn {
   #awaited: Awaited | undefined;
 
-  /** Whether it comes. Not where another screen shows instead. */
+  /** Whether the screen will be shown; false when another one is shown instead. */
   get coming(): Promise<boolean> {
     return this.#awaited?.coming ?? Promise.resolve(true);
   }
 
-  /** From now on everybody waits. Gives what ends this wait and no later one. */
+  /** From now on all results wait. Returns a function that ends this wait, and no later one. */
   hold(): (hasCome: boolean) => void {
     let resolve!: (hasCome: boolean) => void;
     const coming = new Promise<boolean>((done) => {
@@ -31,14 +31,14 @@ export class Turn {
     return end;
   }
 
-  /** Without a screen that waits for it, nothing happens. */
+  /** Ends the present wait, if there is one. */
   end(hasCome: boolean): void {
     this.#awaited?.end(hasCome);
   }
 
   /**
-   * An answer or a failure in its turn. Where that never comes, the answer counts as lost at once: whoever shares
-   * it would take it for the next screen's.
+   * Holds a reply or a failure back until the screen is shown. If it never is, the request fails at once as without a
+   * network: the next screen might otherwise share it.
    */
   async keep<T>(answer: Promise<T>): Promise<T> {
     if (!this.#awaited) return answer;

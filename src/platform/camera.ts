@@ -6,7 +6,7 @@ export interface LiveCamera {
   stop(): void;
   /** The system may take the camera away. */
   onEnded(listener: () => void): void;
-  /** It sees well enough: the next opening takes the same one. */
+  /** Remembers this camera, because its picture was sharp enough: the next time the same one opens. */
   keep(): void;
 }
 
@@ -47,17 +47,17 @@ async function openRearCamera(): Promise<MediaStream> {
   const kept = localStorage.getItem(keptCamera);
   if (kept) {
     const picture = await request({ deviceId: { exact: kept } }).catch((error: Error) => {
-      // It is gone, or has another name now.
+      // The remembered camera is gone, or has another id now.
       if (!/Overconstrained|NotFound/.test(error.name)) throw error;
     });
     if (picture) return picture;
   }
-  // Not "exact": a phone without a camera at its back has another one.
+  // Not "exact": without a camera at its back, the phone opens another one.
   const picture = await request({ facingMode: 'environment' });
   const [track] = picture.getVideoTracks();
   const { focusMode } = (track?.getCapabilities() ?? {}) as { focusMode?: readonly string[] };
   if (!focusMode || focusMode.includes('continuous')) return picture;
-  // Some phones give one of their further lenses, which sees nothing near sharply. The main one comes first.
+  // Some phones open a lens without autofocus, for which near codes are never sharp. Their main camera is listed first.
   const main = await findMainCamera();
   if (!main || main === track?.getSettings().deviceId) return picture;
   track?.stop();

@@ -2,7 +2,10 @@ import { done, finished, OrderedDatabase } from './indexed-db.ts';
 import { type Journal, JournalError, type JournalOptions, type OpenJournal } from './journal.ts';
 
 const lockName = 'tavlo-journal';
-/** A window that wakes up may write before it hears that it has lost the lock: each write looks here first. */
+/**
+ * Holds the id of the window that may write. Each write checks it: a window that the phone had frozen may write before
+ * it hears that it has lost the lock.
+ */
 const writerKey = 'writer';
 
 const database = new OrderedDatabase(async () => {
@@ -11,7 +14,7 @@ const database = new OrderedDatabase(async () => {
   return { database: await done(request) };
 });
 
-/** A file that can't be read takes all else in its transaction along. */
+/** An unreadable file makes its whole transaction fail. */
 const entriesOf = (
   { database }: { database: IDBDatabase },
   mode: IDBTransactionMode,
@@ -47,7 +50,7 @@ export class ChromiumJournal implements Journal {
   keepOnly(account: string): Promise<void> {
     return database.inTurn(async (opened) => {
       const entries = entriesOf(opened, 'readwrite');
-      // The writer's number goes too: a window in which the former user is still signed in has lost it.
+      // This deletes `writerKey` too: a window in which the former user is still signed in can't write any more.
       entries.delete(IDBKeyRange.upperBound([account], true));
       entries.delete(IDBKeyRange.lowerBound([account, []], true));
       await finished(entries);
@@ -55,7 +58,7 @@ export class ChromiumJournal implements Journal {
   }
 }
 
-/** Gives what releases it; nothing when another window has it. */
+/** Resolves with the function that releases the lock, or with `undefined` when another window has it. */
 function holdLock(takesOver: boolean, onLost: () => void): Promise<(() => void) | undefined> {
   return new Promise((resolve) => {
     const options = takesOver ? { steal: true } : { ifAvailable: true };

@@ -16,7 +16,7 @@ import { createUnfinishedWork } from './unfinished-work.ts';
 import { updateService } from './update-service.ts';
 import { createWebView } from './web-view.ts';
 
-/** The phone, as a page in Chromium gives it. */
+/** What a browser gives the app of the phone. */
 export function createChromiumPhone(): AppDependencies {
   const settings = readHostSettings();
   const primary = new URL(settings.service);
@@ -69,7 +69,7 @@ export function createChromiumPhone(): AppDependencies {
 }
 
 function openForeignUrl(address: string): boolean {
-  // It would run here, with all that the app may do.
+  // It would run in this page, with the user's session.
   if (address.startsWith('javascript:')) return false;
   if (!/^https?:/.test(address)) {
     // Calls, mails and messages go to other apps; nothing tells whether one took them.
@@ -78,14 +78,14 @@ function openForeignUrl(address: string): boolean {
     link.click();
     return true;
   }
-  // Others, such as those who take payments, need not know where the app runs. The host has to: it tells the app's
-  // own requests by that.
+  // Foreign sites, such as payment pages, must not learn the host's address. Only here: the host recognises the app's
+  // own requests by their referrer.
   const policy = document.createElement('meta');
   policy.name = 'referrer';
   policy.content = 'no-referrer';
   document.head.append(policy);
   const isOpen = openTab(address);
-  // Taking the element away alone would leave its policy in force.
+  // Removing the element alone would leave its policy in force.
   policy.content = 'strict-origin-when-cross-origin';
   policy.remove();
   return isOpen;
@@ -106,7 +106,7 @@ async function askPermissionState(permission: AppPermission): Promise<Permission
   return status?.state;
 }
 
-/** A page that the user opened may not close itself: then a farewell stands in its place. */
+/** A window that the user opened can't close itself: it shows a farewell page instead. */
 function closeApp(): void {
   window.close();
   location.replace('closed.html');

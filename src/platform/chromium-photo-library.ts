@@ -6,7 +6,7 @@ interface FolderPicker {
   showDirectoryPicker?(options: { id: string; startIn: string }): Promise<FileSystemDirectoryHandle>;
 }
 
-/** Of a folder that was kept: the browser asks again after each start. */
+/** The browser stores the folder's handle, but asks for permission again after each start. */
 interface AskedHandle extends FileSystemDirectoryHandle {
   queryPermission?(): Promise<PermissionState>;
   requestPermission?(): Promise<PermissionState>;
@@ -42,7 +42,7 @@ export class ChromiumPhotoLibrary implements PhotoLibrary {
       await keep(folderKey, folder);
       await keep(datesKey, new Map());
     } catch {
-      // The user has turned back, or the browser gives no such folder.
+      // The user has cancelled, or the browser does not allow this folder.
     }
     return this.permission();
   }
@@ -66,7 +66,7 @@ export class ChromiumPhotoLibrary implements PhotoLibrary {
   async read(path: string): Promise<File | undefined> {
     try {
       const file = await this.#files.get(path)?.getFile();
-      // One that was deleted or changed since may still have a name.
+      // Only reading tells whether the file was deleted or changed since it was listed.
       await file?.slice(0, 1).arrayBuffer();
       return file;
     } catch {
@@ -82,10 +82,10 @@ async function collect(
 ): Promise<void> {
   const inner: Promise<void>[] = [];
   for await (const entry of folder.values()) {
-    // What phones hide is no photo of anybody's.
+    // Hidden files and folders, such as those for thumbnails, hold no photos of the user's.
     if (entry.name.startsWith('.')) continue;
     const place = `${path}/${entry.name}`;
-    // One that can't be read must not hide the others.
+    // An unreadable folder must not hide the others.
     if (entry.kind === 'directory')
       inner.push(collect(entry as FileSystemDirectoryHandle, place, files).catch(() => {}));
     else if (pictureNames.test(entry.name)) files.set(place, entry as FileSystemFileHandle);
@@ -93,7 +93,7 @@ async function collect(
   await Promise.all(inner);
 }
 
-/** When each was taken. Asking for thousands takes as long as finding them: what was known before counts. */
+/** When each photo was last changed. Asking for thousands takes as long as finding them, so known dates are stored. */
 async function datesOf(files: ReadonlyMap<string, FileSystemFileHandle>): Promise<Map<string, number>> {
   const known = (await read<Map<string, number>>(datesKey)) ?? new Map<string, number>();
   const dates = new Map([...known].filter(([path]) => files.has(path)));
@@ -101,7 +101,7 @@ async function datesOf(files: ReadonlyMap<string, FileSystemFileHandle>): Promis
   for (let first = 0; first < added.length; first += readAtOnce)
     await Promise.all(
       added.slice(first, first + readAtOnce).map(async ([path, handle]) => {
-        // One may have gone meanwhile.
+        // The file may have been deleted meanwhile.
         const file = await handle.getFile().catch(() => undefined);
         if (file) dates.set(path, file.lastModified);
       }),

@@ -10,16 +10,16 @@ interface Sealed {
 
 interface Opened {
   readonly database: IDBDatabase;
-  /** Still on its way while the first values are read. */
+  /** A promise, so that the first values can be read while the key is still loading. */
   readonly key: Promise<CryptoKey>;
 }
 
 /**
- * Values enciphered with a key that the browser keeps and never hands out. What can no longer be
- * deciphered counts as absent, or every start would fail for good.
+ * Values encrypted with a key that the browser keeps and never hands out. One that can no longer be
+ * decrypted counts as missing: otherwise every start would fail.
  */
 export class ChromiumStorage implements SecureStorage {
-  /** Enciphering takes a moment: without turns a deletion could overtake the write before it. */
+  /** Encryption takes a moment: without a fixed order a deletion could overtake the write before it. */
   readonly #storage = new OrderedDatabase(open);
 
   read(key: string): Promise<string | undefined> {
@@ -80,10 +80,10 @@ async function open(): Promise<Opened> {
     request.result.createObjectStore('keys');
   };
   const database = await done(request);
-  // A browser may empty what it was not asked to keep when the disk is full; drafts lie here too.
+  // Otherwise the browser may delete the database when the disk is full, and drafts with it.
   void navigator.storage.persist().catch(() => {});
   const key = unlessClosed(database, cipherKey(database));
-  // Told by whatever needs it.
+  // Whoever awaits the key handles its failure.
   key.catch(() => {});
   return { database, key };
 }
@@ -100,7 +100,7 @@ async function cipherKey(database: IDBDatabase): Promise<CryptoKey> {
   const stored = await done<CryptoKey | undefined>(keys.get('values'));
   if (stored) return stored;
   keys.put(fresh, 'values');
-  // Whatever is enciphered with a key that was not kept is lost.
+  // Values that are encrypted with a key that was not stored are lost.
   await finished(keys);
   return fresh;
 }

@@ -33,7 +33,7 @@ test('nothing lies readable in the browser, and the key cannot be taken out', as
   await storage.delete('session');
 });
 
-/** The browser hears only as it writes down that the disk is full; how often, the test says. */
+/** Fails that many writes the way a full disk does: `put` succeeds, and its transaction is aborted afterwards. */
 function fillDisk(times = Number.POSITIVE_INFINITY) {
   const { put } = IDBObjectStore.prototype;
   return vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (
@@ -57,7 +57,7 @@ test('a disk that turns out to be full when the value is written down is told', 
 });
 
 test('nothing is enciphered with a key that was not written down', async () => {
-  // Clearing all data would close the storage a moment later, and use up its only other try.
+  // Not by clearing all data: the database would close a moment later, and the storage use up its only retry on that.
   await new ChromiumStorage().delete('kept');
   const database = await done(indexedDB.open('tavlo-secure'));
   const keys = database.transaction('keys', 'readwrite').objectStore('keys');

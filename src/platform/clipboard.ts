@@ -1,6 +1,6 @@
 import type { Clipboard } from './dependencies.ts';
 
-/** A text that is still to come goes to the clipboard as a promise, and one without words leaves it as it is. */
+/** Gives the clipboard a promise of the text. If that turns out empty, the clipboard stays as it is. */
 function writeLater(coming: Promise<string>): Promise<void> {
   const words = coming.then((text) => {
     if (!text) throw new Error('Nothing to copy');

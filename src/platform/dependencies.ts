@@ -24,7 +24,7 @@ export interface FilePickerOptions {
 }
 
 export type SaveResult = 'saved' | 'denied' | 'failed';
-/** 'late': the browser wants a tap of just before. */
+/** 'late': the browser opens the sheet only right after a tap. */
 export type PictureSheetEnd = 'done' | 'closed' | 'late' | 'unavailable';
 export type AppPermission = 'camera' | 'mediaLocation' | 'notifications';
 /** 'prompt': the system has not been answered yet, or will ask again. */
@@ -55,13 +55,13 @@ export interface Lifecycle {
   readonly isInForeground: boolean;
   /** Calls back each time the app returns to the foreground; returns the undo. */
   onResumed(listener: () => void): () => void;
-  /** The same for an app that was in sight all the while, beside the window that the user comes from. */
+  /** Calls back when the window gets the focus. It may have been visible all the time, beside another one. */
   onFocused(listener: () => void): () => void;
   onPaused(listener: () => void): () => void;
 }
 
 export interface Network {
-  /** False when there is certainly none. */
+  /** False only when there is certainly no network. */
   readonly isOnline: boolean;
   /** Calls back each time the phone has a network again; returns the undo. */
   onBack(listener: () => void): () => void;
@@ -76,7 +76,7 @@ export interface IncomingLinks {
   /** The link that started the app, once. */
   initialLink(): Promise<string | undefined>;
   onLink(listener: (link: string) => void): () => void;
-  /** The link to start with, should the app be loaded anew; empty for none. */
+  /** Keeps the link for `initialLink` after a reload; empty for none. */
   keep(link: string): void;
 }
 
@@ -86,7 +86,7 @@ export interface Clipboard {
    * as a promise; when that turns out empty, nothing is copied.
    */
   writeText(text: string | Promise<string>): Promise<boolean>;
-  /** Nothing when the phone doesn't hand it out; empty when there is no text. */
+  /** `undefined` when the phone refuses; empty when there is no text. */
   readText(): Promise<string | undefined>;
 }
 
@@ -94,17 +94,17 @@ export interface UnfinishedWork {
   /** The screen stays on, as far as the phone allows, while any owner wants it. */
   keepAwake(owner: object, isWanted: boolean): void;
   /**
-   * Whoever leaves the page or closes it is asked first while any owner would lose something by it. `loss` says
-   * what an update would cost; empty for nothing.
+   * The browser asks before it closes or leaves the page while any owner has a `loss`. That names what would be lost;
+   * it is empty for nothing.
    */
   askBeforeLeaving(owner: object, loss: string): void;
   /** What would be lost now, in the owners' words. */
   readonly losses: readonly string[];
-  /** For who has been asked already: the browser doesn't ask again, unless nothing comes of it. */
+  /** Runs `leave` without the browser's question, because the user has agreed already. False: the page stays. */
   leaveUnasked(leave: () => Promise<boolean>): Promise<boolean>;
 }
 
-/** A text that the next start of the app has at once. It lies there as it is, so nothing secret belongs in it. */
+/** A text that the next start of the app can read without waiting. It is not encrypted: keep nothing secret in it. */
 export interface StartNote {
   /** Empty when there is none. */
   read(): string;
@@ -125,7 +125,7 @@ export interface AppDependencies {
   pickImages(options: { fromCamera: boolean; multiple?: boolean }): Promise<PickedImage[]>;
   /** Whether a picker would open now: the browser wants a tap of the last few seconds for it. */
   canOpenPicker(): boolean;
-  /** None when the user turns back. */
+  /** Empty when the user cancels. */
   pickFiles(options: FilePickerOptions): Promise<File[]>;
   /** A link of the service, as other programs can open it. */
   linkForOthers(link: string): string;
@@ -134,7 +134,7 @@ export interface AppDependencies {
   readonly startNote: StartNote;
   readonly systemServices: SystemServices;
   readonly httpClient: HttpClient;
-  /** Where a film of the service plays from, piece by piece; without the user's session. */
+  /** The address from which a video of the service is streamed, without the user's session. */
   mediaAddress(url: URL): string;
   cacheFolder(name: string): CacheFolder;
   clearWebCookies(): Promise<void>;
@@ -150,14 +150,14 @@ export interface AppDependencies {
   readonly systemBack: SystemBack;
   readonly incomingLinks: IncomingLinks;
   readonly clipboard: Clipboard;
-  /** No answer when the phone cannot tell. */
+  /** `undefined` when the phone cannot tell. */
   queryPermission(permission: AppPermission): Promise<PermissionAnswer | undefined>;
   /** Leads to the page of the phone's settings that belongs to the app; false where there is none. */
   openAppSettings(): Promise<boolean>;
   closeApp(): void;
   /** The live picture of the camera at the phone's back. */
   readonly openCamera: OpenCamera;
-  /** A short knock that the hand feels, where the phone has one. */
+  /** Briefly, where the phone can. */
   vibrate(): void;
   readonly updateService: UpdateService;
   /** While work goes on that a sleeping phone or a closed page would cut off. */

@@ -1,12 +1,12 @@
 /**
- * A script that the browser failed to fetch ahead is given to whoever imports it next, though the network may be back.
- * Here that is nobody who needs it.
+ * When the browser has failed to preload a script, the next `import` of it fails too, even if the network is back. This
+ * makes that import at once, so that the app's own one loads the script anew.
  */
 export function forgetFailedScripts(): void {
   const forget = ({ target }: Event) => {
     if (!(target instanceof HTMLLinkElement) || target.rel !== 'preload') return;
     import(/* @vite-ignore */ target.href).catch(() => {});
   };
-  // From an element, it reaches the window only on its way down.
+  // An element's `error` event does not bubble: the window gets it only while capturing.
   window.addEventListener('error', forget, true);
 }

@@ -8,7 +8,7 @@ interface WorkersFileHandle extends FileSystemFileHandle {
   }>;
 }
 
-/** Into a folder that is there. What stood in the file before is gone. */
+/** Replaces the file's content. The folder must exist. */
 async function writeFile(
   folder: string,
   name: string,

@@ -1,11 +1,11 @@
-/** Under this name the phone keeps what the last start asked first. */
+/** The `localStorage` key of the request that the last start sent first. */
 export const firstRequestKey = 'tavlo_first_request';
 
 declare global {
-  /** Each start asks the same first: the start page does so while the app's code is still on its way. */
+  /** Every start sends the same request first. The start page sends it already while the app's code is loading. */
   var askedAhead:
     | {
-        /** As the last start wrote it down. */
+        /** As `writeDown` stored it at the last start. */
         readonly request: string;
         readonly reply: Promise<Response>;
         readonly abort: AbortController;
@@ -15,7 +15,7 @@ declare global {
 
 let isFirst = true;
 
-/** The first request has its reply from the start page, where that has asked for the same. */
+/** The app's first request takes the start page's reply, if that has sent the same request. */
 export function fetchOrTakeReply(request: Request): Promise<Response> {
   if (!isFirst) return fetch(request);
   isFirst = false;
@@ -30,12 +30,12 @@ export function fetchOrTakeReply(request: Request): Promise<Response> {
   try {
     localStorage.setItem(firstRequestKey, written);
   } catch {
-    // The next start asks once its code has come.
+    // Then the next start sends its first request only once its code has loaded.
   }
   return fetch(request);
 }
 
-/** Only what anybody may read: it lies there as it is. */
+/** Empty for anything but public requests: `localStorage` is not encrypted. */
 function writeDown({ method, url, headers, credentials, cache, redirect, referrerPolicy }: Request): string {
   if (method !== 'GET' || headers.has('authorization')) return '';
   const options = { headers: Object.fromEntries(headers), credentials, cache, redirect, referrerPolicy };

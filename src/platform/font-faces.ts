@@ -7,8 +7,8 @@ export interface FontPart {
 }
 
 /**
- * Lets texts use these, all from the same moment on: each addition lays out every text of the page anew. Gives the
- * parts that were no usable font.
+ * Adds the parts to the page, all at once: each addition makes the browser lay out every text again. Returns the parts
+ * that are no usable font.
  */
 export async function addFontParts(parts: readonly FontPart[]): Promise<FontPart[]> {
   const damaged: FontPart[] = [];
@@ -18,7 +18,7 @@ export async function addFontParts(parts: readonly FontPart[]): Promise<FontPart
         .map(([first, last]) => `U+${first.toString(16)}-${last.toString(16)}`)
         .join();
       try {
-        // Without its range of weights the browser would smear a bold of its own over the letters.
+        // Without the range of weights the browser would thicken the letters itself where they are bold.
         return await new FontFace(part.family, part.bytes, { unicodeRange, weight: '100 900' }).load();
       } catch {
         damaged.push(part);

@@ -1,13 +1,13 @@
 import { type HostSettings, readHostSettings } from './host-settings.ts';
 import { parseUrl } from './parse-url.ts';
 
-/** Where the host opens a page of the service. What `userAgent` says holds for further pages too. */
+/** The host's address for a page of the service. Pages that are opened from there have the same `userAgent`. */
 export function webPageAddress(url: URL, userAgent?: string): string {
   const query = new URLSearchParams({ url: url.href, ...(userAgent && { agent: userAgent }) });
   return `${readHostSettings().pages}/client/web/open?${query}${url.hash}`;
 }
 
-/** The name of a local service exists for the host alone: others reach it where its web pages are. */
+/** Only the host knows the ".test" name of a local service: for others, the host's address takes its place. */
 export function linkForOthers(link: string): string {
   const url = parseUrl(link);
   if (!url?.hostname.endsWith('.test')) return link;
@@ -15,8 +15,8 @@ export function linkForOthers(link: string): string {
 }
 
 /**
- * The app computes with the service's own addresses alone. This maps them to the host's, through which
- * a page reaches the service.
+ * The app uses the service's own addresses everywhere. But a page reaches the service only through the host: this
+ * gives the host's address for each of them.
  */
 export class HostAddresses {
   readonly #relay: URL;
@@ -25,7 +25,7 @@ export class HostAddresses {
     this.#relay = new URL(settings.relay || location.href);
   }
 
-  /** Where requests, pictures and videos at an address of the service are fetched. */
+  /** Where the host passes on requests, pictures and videos. Each `lane` has its own connections. */
   relayed(url: URL, lane?: string): string {
     if (url.protocol !== 'https:' && url.protocol !== 'http:') return url.href;
     // Plain http is told from https by its port.
@@ -38,7 +38,7 @@ export class HostAddresses {
     return `${this.#origin(id)}/client/uploads/${id}`;
   }
 
-  /** Each upload has connections of its own: the browser opens only six to one name. */
+  /** Each upload gets a host name of its own: the browser opens only six connections to one name. */
   #origin(lane: string | undefined): string {
     if (!lane || !this.#relay.hostname.endsWith('.localhost')) return this.#relay.origin;
     const own = new URL(this.#relay);

@@ -10,7 +10,7 @@ import {
 
 const largeBody = 256 * 1024;
 
-/** Sends requests through the host, which knows what a page cannot: kinds of faults and bytes taken. */
+/** Sends requests through the host, which can tell why a connection failed and how far an upload is. A page can't. */
 export class HostHttpClient implements HttpClient {
   readonly defaultUserAgent: string;
   readonly #addresses: HostAddresses;
@@ -31,7 +31,7 @@ export class HostHttpClient implements HttpClient {
     signal?.throwIfAborted();
     const size = body instanceof Blob ? body.size : (body?.byteLength ?? 0);
     const upload = request.onBytesTaken || size > largeBody ? randomId() : undefined;
-    // Built beforehand: a wrong method or header is a mistake of the caller's, not a fault on the way.
+    // Outside the `try`: an invalid method or header is a bug of the caller, not a network failure.
     const outgoing = new Request(this.#addresses.relayed(request.url, upload), {
       method: request.method,
       headers: this.#headers(request, upload),
@@ -67,7 +67,7 @@ export class HostHttpClient implements HttpClient {
     return headers;
   }
 
-  /** While the host counts, this connection also tells it that the page still wants the upload. */
+  /** Reads how far the upload is. The open connection also tells the host that the page still wants the upload. */
   async #watchUpload(
     id: string,
     onBytesTaken: ((taken: number) => void) | undefined,
@@ -86,7 +86,7 @@ export class HostHttpClient implements HttpClient {
         last = taken;
       }
     } catch {
-      // It ends with the upload, whose own outcome counts.
+      // The count breaks off when the upload ends. Only the upload's own result matters.
     }
   }
 }
@@ -99,7 +99,7 @@ class HostReply implements HttpReply {
   constructor(reply: Response, signal: AbortSignal | undefined) {
     this.#reply = reply;
     this.#signal = signal;
-    // Some answers a browser would act on by itself: the host hands their status over beside them.
+    // Browsers react to some statuses by themselves: the host sends those in a header.
     this.status = Number(reply.headers.get('x-host-status') ?? reply.status);
   }
 
@@ -145,7 +145,7 @@ const randomId = () =>
     '',
   );
 
-/** Signing in waits for it, so it gives up soon where the network stands still. */
+/** Short, because signing in waits for it. */
 const longestClearingMs = 5000;
 
 /** Removes every cookie of the service's web pages, also those that no script can see. */

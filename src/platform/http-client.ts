@@ -12,18 +12,18 @@ export class TransportFault extends Error {
 
 export interface HttpRequest {
   readonly method: string;
-  /** The server's own address; how it is reached is this layer's business. */
+  /** The server's own address, not the host's. */
   readonly url: URL;
   readonly headers: Readonly<Record<string, string>>;
   readonly body?: Uint8Array<ArrayBuffer> | Blob;
   /** Aborting rejects with exactly the reason given to the signal. */
   readonly signal?: AbortSignal;
   /**
-   * Bytes of the body that the server's socket has taken so far; only for uploads. A 0 tells that they are counted, but
-   * something on the way to the host may collect the whole body first.
+   * Bytes of the body that the server's socket has taken so far; only for uploads. A 0 says that they are counted, but
+   * that a proxy before the host may be collecting the whole body first.
    */
   readonly onBytesTaken?: (taken: number) => void;
-  /** Off: a redirect arrives as the reply that it is. */
+  /** `false`: a redirect is not followed, but returned as the reply. */
   readonly followsRedirects?: boolean;
   /** It is sent although the page closes meanwhile; for bodies of a few kB. */
   readonly keepalive?: boolean;
@@ -37,7 +37,7 @@ export interface HttpReply {
   readBody(
     onPiece?: (piece: Uint8Array<ArrayBuffer>) => void | Promise<void>,
   ): Promise<Uint8Array<ArrayBuffer>>;
-  /** The body as a file: the browser gathers it, and the page has none of the work. */
+  /** The body as a file: the browser collects it without keeping the page's thread busy. */
   readBlob(): Promise<Blob>;
 }
 

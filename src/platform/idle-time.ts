@@ -1,4 +1,4 @@
-/** No Safari tells when it is idle. Two frames later the answer to a tap has been drawn. */
+/** For Safari, which has no `requestIdleCallback`: two frames later, what a tap has changed is drawn. */
 const soonMs = 32;
 
 /** Calls back once the phone has nothing better to do; returns the undo. */

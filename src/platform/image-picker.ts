@@ -1,8 +1,8 @@
 import type { FilePickerOptions, PickedImage } from './dependencies.ts';
 
 /**
- * Asks for pictures from the gallery or the camera; none when the user turns back. The phone's own camera takes them:
- * the page needs no permission for it, whatever was answered about the scanner's.
+ * Lets the user pick pictures from the gallery, or take one; empty when they cancel. The phone's own camera app takes
+ * it: that works even if the page itself may not use the camera.
  */
 export async function pickImages(options: {
   fromCamera: boolean;
@@ -15,7 +15,7 @@ export async function pickImages(options: {
   });
   return files.map((file) => ({
     name: file.name,
-    // For each file the browser stops and asks the system: fifty at once would hold up the page.
+    // A getter, because the browser blocks the page while it asks the system for a file's size: fifty take too long.
     get size() {
       return file.size;
     },
@@ -30,11 +30,11 @@ export function pickFiles(options: FilePickerOptions): Promise<File[]> {
   input.accept = options.accept;
   input.multiple = options.multiple ?? false;
   if (options.capture) input.setAttribute('capture', 'environment');
-  // Outside the document the input may be collected before the user has chosen.
+  // Outside the document the input may be garbage-collected before the user has chosen.
   input.hidden = true;
   document.body.append(input);
   return new Promise((resolve) => {
-    // In a step of its own: with many files the browser has been busy until now.
+    // In a task of its own: with many files, this one has blocked the page for long enough.
     const finish = (files: File[]) =>
       setTimeout(() => {
         input.remove();

@@ -3,7 +3,7 @@ import { runInNewContext } from 'node:vm';
 import { expect, test } from 'vitest';
 import { OrderedDatabase } from './indexed-db.ts';
 
-/** Whatever is under way ends when the test says so. */
+/** A `slow` action ends when the test calls its function in `begun`. */
 function openFake() {
   const database = { addEventListener() {}, removeEventListener() {}, close() {} };
   const ordered = new OrderedDatabase(async () => ({ database: database as unknown as IDBDatabase }));
@@ -39,6 +39,6 @@ test('what was read takes no memory after that', async () => {
   };
   const before = memory();
   for (let read = 0; read < 200; read++) await ordered.reading(async () => new Uint8Array(1_000_000));
-  // What nobody holds any more may take a moment to give back.
+  // Freed buffers may take a moment to be given back.
   await expect.poll(() => memory() - before).toBeLessThan(100_000_000);
 });

@@ -4,7 +4,7 @@ export const done = <T>(request: IDBRequest<T>): Promise<T> =>
     request.onerror = () => reject(request.error);
   });
 
-/** A full disk may show only now. */
+/** Resolves once the transaction is written: a full disk may fail only that, after all requests have succeeded. */
 export const finished = ({ transaction }: IDBObjectStore): Promise<void> =>
   new Promise((resolve, reject) => {
     transaction.oncomplete = () => resolve();
@@ -22,7 +22,7 @@ export const unlessClosed = <T>(database: IDBDatabase, action: Promise<T>): Prom
     action.then(resolve, reject).finally(() => database.removeEventListener('close', closed));
   });
 
-/** Without what came of them: the next turn would hold it in memory. */
+/** Drops the results: the actions that wait for these would keep them in memory. */
 const settled = async (...turns: Promise<unknown>[]): Promise<void> => {
   await Promise.allSettled(turns);
 };
@@ -45,7 +45,7 @@ export class OrderedDatabase<Opened extends { readonly database: IDBDatabase }> 
     return turn;
   }
 
-  /** For what changes nothing: several run at once. */
+  /** For actions that only read: several run at once. */
   reading<T>(action: (opened: Opened) => Promise<T>): Promise<T> {
     const turn = this.#runAfter(this.#lastChange, action);
     this.#last = settled(this.#last, turn);

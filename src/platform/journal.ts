@@ -11,35 +11,35 @@ export class JournalError extends Error {
 }
 
 export interface JournalOptions {
-  /** Also from another window that has it; without this there is nothing to open then. */
+  /** Takes the journal from another window that has it open. Without this, `open` gives `undefined` then. */
   readonly takesOver: boolean;
-  /** Another window has taken over, or another account: whatever goes on in this one has to stop. */
+  /** Another window or account has taken the journal: the work in this window has to stop. */
   onLost(): void;
 }
 
 /**
- * What an account has under way and must not lose, files included: the phone keeps it until it is deleted. One
- * window at a time has it.
+ * Stores the work that an account has under way and must not lose, such as uploads with their files. Only one window
+ * at a time can have it open.
  */
 export interface Journal {
   open(account: string, options: JournalOptions): Promise<OpenJournal | undefined>;
   isEmpty(account: string): Promise<boolean>;
-  /** Somebody signs in: what others have left goes. */
+  /** Deletes the entries of all other accounts, when somebody signs in. */
   keepOnly(account: string): Promise<void>;
 }
 
 export interface OpenJournal {
-  /** Files are not loaded by this. */
+  /** Files come as `Blob`s, whose content is not read yet. */
   readAll(): Promise<ReadonlyMap<string, unknown>>;
   read(key: string): Promise<unknown>;
   /**
-   * Resolves once it outlives the app; with `outlivesPhone` also an empty battery, which takes longer. Fails with a
-   * `JournalError` where the reason is known.
+   * Resolves once the entry would survive the end of the app; with `outlivesPhone` also an empty battery, which takes
+   * longer. Fails with a `JournalError` when the reason is known.
    */
   write(key: string, value: unknown, options?: { readonly outlivesPhone?: boolean }): Promise<void>;
   delete(keys: readonly string[]): Promise<void>;
   /** Deletes these and writes the others in their place: either all of it happens, or nothing. */
   replace(keys: readonly string[], entries: ReadonlyMap<string, unknown>): Promise<void>;
-  /** Another window may have it. */
+  /** Lets another window open the journal. */
   close(): void;
 }

@@ -1,15 +1,15 @@
-/** A package while it is being written. Under its name it stands only once it is closed. */
+/** A package that is being written. The file has its content only after `close`. */
 export interface UpdatePackageFile {
   write(piece: Uint8Array<ArrayBuffer>): Promise<void>;
   /** The finished file. Should anything change it later, reading it fails. */
   close(): Promise<File>;
-  /** Leaves nothing behind, finished or not. */
+  /** Deletes the file, finished or not. */
   discard(): Promise<void>;
 }
 
 export type PreparePackageFile = (name: string) => Promise<UpdatePackageFile>;
 
-/** The updater's own: whatever is in there is a package, and goes before the next one. */
+/** Only packages are stored in this folder: the old ones are deleted before the next one is written. */
 async function openEmptyFolder(): Promise<FileSystemDirectoryHandle> {
   const root = await navigator.storage.getDirectory();
   const folder = await root.getDirectoryHandle('tavlo_update', { create: true });

@@ -9,7 +9,7 @@ const whenVisibility = (state: DocumentVisibilityState) => (listener: () => void
   return () => document.removeEventListener('visibilitychange', changed);
 };
 
-// Focus is told apart: a permission prompt takes it while the app stays in the foreground.
+// By visibility, not by focus: a permission prompt takes the focus while the app stays in the foreground.
 export const lifecycle: Lifecycle = {
   get isInForeground() {
     return document.visibilityState === 'visible';
@@ -27,7 +27,7 @@ globalThis.addEventListener?.('online', () => {
   networkCameAt = performance.now();
 });
 
-/** It has come back a moment ago, and may not carry the first requests yet. */
+/** The network has come back a moment ago: the first requests may still fail. */
 export const isNetworkNew = (): boolean => performance.now() - networkCameAt < 5000;
 
 /** Calls back each time the phone has a network again; returns the undo. */
@@ -50,7 +50,7 @@ declare class CloseWatcher extends EventTarget {
   destroy(): void;
 }
 
-/** The browser turns the phone's back button, and Escape, into a request to close, or goes through its history. */
+/** Browsers report the phone's back button and Escape to a `CloseWatcher`; where there is none, see `spareSteps`. */
 export const systemBack: SystemBack = {
   onBack(listener) {
     let watcher: CloseWatcher | undefined;
@@ -81,7 +81,7 @@ interface LaunchQueue {
 
 const keptLink = 'tavlo_link';
 
-/** Most apps that share a link put it into their text. */
+/** Most apps share a link within a text. */
 function linkIn(address: string): string | undefined {
   const { searchParams } = new URL(address);
   const words = ['link', 'shared-text', 'shared-title'].map((name) => searchParams.get(name) ?? '');
@@ -96,7 +96,7 @@ export const incomingLinks: IncomingLinks = {
     if (link) history.replaceState(history.state, '', location.pathname);
     return link ?? sessionStorage.getItem(keptLink) ?? undefined;
   },
-  // Not in the address: steps back through the web page's history would bring it back there.
+  // Not in the page's address: going back in the browser's history would bring an old link back.
   keep: (link) => sessionStorage.setItem(keptLink, link),
   onLink(listener) {
     const queue = (window as { launchQueue?: LaunchQueue }).launchQueue;

@@ -1,7 +1,7 @@
 /** How much of the phone's photos the app may see. 'unavailable': there is no way to them but the system's picker. */
 export type GalleryPermission = 'full' | 'limited' | 'denied' | 'unavailable';
 
-/** A photo as the library lists it: its file is read when it is wanted. */
+/** A photo as the library lists it, without its file. */
 export interface LibraryPhoto {
   /** Its place, such as "DCIM/Camera/IMG_1.jpg"; no other one has the same. */
   readonly path: string;
@@ -10,10 +10,10 @@ export interface LibraryPhoto {
 
 export interface PhotoLibrary {
   permission(): Promise<GalleryPermission>;
-  /** The user says which photos the app may see. Needs a tap; whoever turns back changes nothing. */
+  /** The user chooses which photos the app may see. Works only in a tap; cancelling changes nothing. */
   choose(): Promise<GalleryPermission>;
   /** The newest first. Fails when the app may not see them any more; after a tap the phone asks again. */
   list(): Promise<readonly LibraryPhoto[]>;
-  /** Nothing when the photo has gone. */
+  /** `undefined` when the photo was deleted. */
   read(path: string): Promise<File | undefined>;
 }

@@ -1,5 +1,5 @@
 /**
- * Texts under keys, enciphered at rest. Every operation may fail; operations take effect in the order
+ * Texts under keys, stored encrypted. Every operation may fail; operations take effect in the order
  * in which they were called.
  */
 export interface SecureStorage {

@@ -1,4 +1,4 @@
-/** What a worker can do. Arguments and results travel between the threads, so they are data. */
+/** The functions of a worker. Arguments and results are copied between the threads, so they must be plain data. */
 export type WorkerFunctions = Readonly<Record<string, (...args: never[]) => unknown>>;
 
 export interface WorkerCall {

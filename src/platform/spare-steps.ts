@@ -2,30 +2,35 @@ interface SpareState {
   readonly spareStep: number;
 }
 
-/** So often can the user go back without a tap in between. */
+/** How often the user can go back without a tap in between. */
 const mostAhead = 5;
 
 /**
- * Without close watchers the browser's back leads through the window's history, and out of the app. Steps without a
- * meaning are kept ahead there: whoever goes back from one changes nothing, and the app hears of it. The steps of web
- * pages in their frames lie in the same history.
+ * Browsers without `CloseWatcher` answer the phone's back by going back in the window's history, and so out of the app.
+ * This adds spare entries to that history: going back from one shows nothing else, but the app hears of it and closes
+ * what is open. Web pages in frames add their own entries to the same history.
  */
 class SpareSteps {
-  /** Of the present one; they count from 1, and 0 is the app's first step. */
+  /** The number of the present entry. Spare entries count from 1; 0 is the entry in which the app started. */
   #number = (history.state as SpareState | null)?.spareStep ?? 0;
-  /** Those that nothing lies between. */
+  /** How many spare entries the user can go back from before an entry of a web page comes. */
   #ahead = this.#number;
   #listener: (() => void) | undefined;
-  /** Goes on where the app itself went back, and came no further than from some of these steps. */
+  /** Set by `goBack`: runs when that has passed only spare entries, and has to go on. */
   #passed: (() => void) | undefined;
 
   constructor() {
     this.#mark('replaceState');
     window.addEventListener('popstate', ({ state }) => this.#popped(state));
+    window.addEventListener('pageshow', ({ persisted }) => {
+      // From its page cache, Safari can show the app at another entry than the one it was left at. The `popstate` that
+      // follows must not count as the user's back.
+      if (persisted) this.#moveTo((history.state as SpareState | null)?.spareStep ?? this.#number);
+    });
     window.addEventListener('click', () => this.add(), true);
   }
 
-  /** Behind the first one lies what was there before the app. */
+  /** Going back once more would leave the app. */
   get areUsedUp(): boolean {
     return this.#number === 0;
   }
@@ -37,7 +42,7 @@ class SpareSteps {
     };
   }
 
-  /** At each tap one: browsers pass over steps that were made without. */
+  /** Adds one entry at each tap: browsers skip entries that were added without a tap. */
   add(): void {
     if (this.#ahead >= mostAhead || !navigator.userActivation.isActive) return;
     this.#ahead++;
@@ -49,7 +54,7 @@ class SpareSteps {
     history[way]({ spareStep: this.#number } satisfies SpareState, '');
   }
 
-  /** A web page has moved in its frame. A new step of its history lies after all of these. */
+  /** A web page has navigated in its frame. With `isStep` that has added an entry, after all spare ones. */
   pageMoved({ isStep }: { readonly isStep: boolean }): void {
     this.#passed = undefined;
     if (!isStep) return;
@@ -57,27 +62,32 @@ class SpareSteps {
     this.add();
   }
 
-  /** Back in the window's history, to the step of a web page; `passed` runs when that is still to come. */
+  /** Goes back in the window's history to an entry of a web page. `passed` runs if that is not reached yet. */
   goBack(passed: () => void): void {
     this.#passed = passed;
     history.go(-Math.max(1, this.#ahead));
   }
 
   #popped(state: SpareState | null): void {
-    // Safari forgets it where a web page has made a step.
-    const number = state?.spareStep ?? Math.max(0, this.#number - 1);
-    const steps = this.#number - number;
-    this.#number = number;
-    this.#ahead = Math.max(0, this.#ahead - steps);
+    // Safari loses the state of an entry in which a web page has navigated.
+    const steps = this.#moveTo(state?.spareStep ?? Math.max(0, this.#number - 1));
     if (steps <= 0) return;
     const passed = this.#passed;
     this.#passed = undefined;
     if (passed) passed();
     else this.#listener?.();
   }
+
+  /** Returns how many entries back that is. */
+  #moveTo(number: number): number {
+    const steps = this.#number - number;
+    this.#number = number;
+    this.#ahead = Math.max(0, this.#ahead - steps);
+    return steps;
+  }
 }
 
 const needsThem = typeof window !== 'undefined' && !('CloseWatcher' in window);
 
-/** Nothing where the browser asks the app before it goes back. */
+/** `undefined` in browsers with `CloseWatcher`. */
 export const spareSteps = needsThem ? new SpareSteps() : undefined;

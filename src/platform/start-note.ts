@@ -15,7 +15,7 @@ export const startNote: StartNote = {
     try {
       localStorage.setItem(startNoteKey, text);
     } catch {
-      // The next start asks first.
+      // Then the next start asks the service before it shows a screen.
     }
   },
 };

@@ -1,7 +1,7 @@
-/** Where a screen comes sooner, the splash would be but a flash: the page stays white until then. */
+/** Before that the page stays white: if a screen comes sooner, the splash would only flash up. */
 export const splashAfterMs = 500;
 
-/** The host's start page as it is now; nothing when it can't be reached, or only on a network that stands still. */
+/** The host's start page as it is now; `undefined` when the host does not answer in time. */
 export async function fetchStartPage(
   longestMs = 10_000,
   cache: RequestCache = 'no-store',
@@ -9,7 +9,7 @@ export async function fetchStartPage(
   const signal = AbortSignal.timeout(longestMs);
   const reply = await fetch(location.pathname, { cache, signal }).catch(() => undefined);
   const page = reply?.ok ? await reply.text().catch(() => undefined) : undefined;
-  // The network's own page, which asks to sign in there, is not the host's.
+  // A public Wi-Fi may answer with its own sign-in page.
   return page?.includes('id="tavlo-host"') ? page : undefined;
 }
 
@@ -21,24 +21,24 @@ export function isOtherBuild(startPage: string): boolean {
 }
 
 /**
- * The browser begins with the start page that it has kept, without asking the host. Where the host has something newer
- * by now, the app begins anew with that, or else the browser keeps it for the next start.
+ * The browser starts the app with the start page in its cache, without asking the host. If the host has another build
+ * by now, `beginAnew` starts the app with that. The new start page is cached for the next start.
  */
 export async function renewStartPage(beginAnew: () => Promise<void>): Promise<void> {
   const page = await fetchStartPage();
   if (!page) return;
   const [visit] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
   if (visit?.transferSize === 0 && isOtherBuild(page)) await beginAnew();
-  // Closing the app leads there, maybe without a network.
+  // Closing the app opens this page, maybe without a network.
   await keep('closed.html', 'default');
-  // Only when there is need, and the host has just answered: a fetch that breaks off takes with it what was kept.
+  // Only when the cached page is outdated: a fetch that breaks off deletes it from the cache.
   const kept = await fetchStartPage(undefined, 'force-cache');
   if (kept === page) return;
   await fetchStartPage(undefined, 'no-cache');
   await keepFilesOf(page);
 }
 
-/** The next start has them at hand too. What is there already is left alone. */
+/** Loads the page's files into the cache for the next start. Those that are there already are not loaded again. */
 async function keepFilesOf(page: string): Promise<void> {
   const links = new DOMParser().parseFromString(page, 'text/html').querySelectorAll('link[crossorigin]');
   for (const link of links) {

@@ -7,7 +7,7 @@ export function colourStatusBar(colour: string): () => void {
   if (!theme) return () => {};
   if (wanted.length === 0) atRest = theme.content;
   const own = { colour };
-  // A page that is leaving may go after the next one has come.
+  // A closing page may undo its colour only after the next page has set one.
   const show = () => {
     theme.content = wanted.at(-1)?.colour ?? atRest;
   };

@@ -7,7 +7,7 @@ const workbookType = 'application/vnd.openxmlformats-officedocument.spreadsheetm
 const betweenDownloadsMs = 150;
 let lastDownload = Promise.resolve();
 
-/** Hands a file to the browser's downloads; whether it arrives there is the browser's business. */
+/** Hands a file to the browser's downloads. A page can't find out whether it arrives there. */
 export async function download(
   content: Uint8Array<ArrayBuffer> | Blob,
   name: string,
@@ -29,7 +29,7 @@ export async function download(
 async function openPictureSheet(pictures: readonly File[]): Promise<PictureSheetEnd> {
   const files = [...pictures];
   if (!navigator.canShare?.({ files })) return 'unavailable';
-  // Asked too late, an iPhone answers as if it forbade the sheet altogether.
+  // Too long after a tap, an iPhone gives the same error as when it forbids the sheet altogether.
   if (!navigator.userActivation.isActive) return 'late';
   return navigator.share({ files }).then(
     () => 'done',
@@ -43,7 +43,7 @@ const isTurnedDown = (error: unknown) =>
 
 export const systemServices: SystemServices = {
   saveImage: (bytes, name, mime) => download(bytes, name, mime),
-  // The sheets of Android's phones cannot save.
+  // Android's share sheet can't save pictures.
   get openPictureSheet() {
     return isIPhone() ? openPictureSheet : undefined;
   },

@@ -51,9 +51,9 @@ export class TestStorage implements SecureStorage {
 /** A journal in memory. Phones that share one are windows of the same phone, or its app after a restart. */
 export class TestJournal implements Journal {
   readonly entries = new Map<string, unknown>();
-  /** What it answers to files. */
+  /** The error for writing files. */
   fault: JournalFault | undefined;
-  /** After so many more the app is killed: nothing else is written down. */
+  /** After so many more writes the app counts as killed: further ones never finish. */
   writesLeft = Number.POSITIVE_INFINITY;
   #owner: { onLost(): void } | undefined;
 
@@ -103,7 +103,7 @@ export class TestJournal implements Journal {
     for (const key of this.entries.keys()) if (!key.startsWith(`${account} `)) this.entries.delete(key);
   }
 
-  /** The app is killed: its window asks for nothing any more. */
+  /** The app was killed: its window no longer has the journal open. */
   forgetWindow(): void {
     this.#owner = undefined;
     this.writesLeft = Number.POSITIVE_INFINITY;

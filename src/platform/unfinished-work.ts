@@ -7,7 +7,7 @@ export function createUnfinishedWork(): UnfinishedWork {
   const awake = new Set<object>();
   const losses = new Map<object, string>();
   const askIf = (isWanted: boolean) => {
-    // Pages that always listen are never kept by the browser for a quick return.
+    // Only while needed: a page with this listener never gets into the browser's page cache.
     if (isWanted) window.addEventListener('beforeunload', ask);
     else window.removeEventListener('beforeunload', ask);
   };
@@ -35,8 +35,8 @@ export function createUnfinishedWork(): UnfinishedWork {
 }
 
 /**
- * Two requests at once, or an end before the answer, would leave a lock that nobody releases: there is one request
- * at a time, and after each answer it is seen what is wanted by then.
+ * Requests one wake lock at a time, and checks after each answer whether it is still wanted. Otherwise a lock could
+ * stay that nobody releases.
  */
 class AwakeScreen {
   #isWanted = false;

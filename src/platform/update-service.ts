@@ -7,13 +7,12 @@ export type SignatureCheckResult = 'match' | 'mismatch' | 'invalid' | 'unknown';
 
 /** How the app becomes newer: by a build that its host has, or by a package that the phone installs. */
 export interface UpdateService {
-  /** Whether the host has another build than the running one; nothing when it doesn't answer. */
+  /** Whether the host has another build than the running one; `undefined` when it doesn't answer. */
   hasNewBuild(): Promise<boolean | undefined>;
   /** Loads the host's build; false when it can't be reached. */
   loadNewBuild(): Promise<boolean>;
   /** Whether this phone can install packages at all. */
   readonly takesPackages: boolean;
-  /** What was downloaded goes. */
   deletePackages(): Promise<void>;
   checkSignature(file: File): Promise<SignatureCheckResult>;
   canInstall(): Promise<boolean>;

@@ -56,8 +56,8 @@ export function followVisibleArea(listener: (area: VisibleArea, heightAtRest: nu
 }
 
 /**
- * An iPhone would enlarge the page for each field with small letters. With this it still lets people enlarge it
- * themselves; Android's phones would not.
+ * An iPhone zooms into the page at each field with small letters. This prevents it, and people can still zoom in
+ * themselves. Not on Android, where it would forbid that too.
  */
 export function keepSizeWhileTyping(): void {
   const viewport = document.querySelector<HTMLMetaElement>('meta[name="viewport"]');
@@ -74,7 +74,7 @@ export function followPageZoom(listener: (isZoomed: boolean) => void): () => voi
   return () => viewport.removeEventListener('resize', update);
 }
 
-/** Also within a web page that the app shows in a frame of its own. */
+/** Looks into frames too, where their page may be read. */
 function isTextFocused(): boolean {
   let focused = document.activeElement;
   while (focused instanceof HTMLIFrameElement) focused = focused.contentDocument?.activeElement ?? null;

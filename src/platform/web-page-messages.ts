@@ -11,7 +11,7 @@ export interface WebPageSettings {
   readonly cookiePrefix: string;
   /** The status that the page came with: not every browser tells it. */
   readonly status: number;
-  /** The page is none of the service's: it was to lead here, out of the service. */
+  /** The service redirected to this foreign address. The page has no content: it only asks the app to open it. */
   readonly leadsTo?: string | undefined;
 }
 
@@ -35,9 +35,9 @@ export type PageScript =
 /** Where a page lies in the history of its frame. */
 export interface PagePlace {
   readonly url: string;
-  /** Nothing where the browser doesn't tell. */
+  /** `undefined` in browsers without the Navigation API. */
   readonly position?: number | undefined;
-  /** What it tells instead: whether this is a page or a part of it that is new, stays or comes back. */
+  /** In place of `position`: a new page, a new step within the page, a reload, or a return to an earlier step. */
   readonly way?: 'page' | 'part' | 'stays' | 'back';
 }
 
@@ -50,18 +50,18 @@ export type FromPage = { readonly webView: true } & (
       readonly since: number;
     } & PagePlace)
   | { readonly type: 'finished'; readonly url: string }
-  /** What comes from the host says so, until it makes way. The browser's own page for a lost connection doesn't. */
+  /** Sent when a page from the host appears and disappears. The browser's own error page sends neither. */
   | { readonly type: 'here' | 'gone'; readonly document: number }
-  /** Within the page, which stays. */
+  /** A navigation within the same document. */
   | ({ readonly type: 'moved' } & PagePlace)
-  /** Without an address when a form was sent: that cannot be asked for again. */
+  /** Without `url` when a form was sent: its reply can't be requested again. */
   | { readonly type: 'leaving'; readonly url?: string }
   | { readonly type: 'navigation'; readonly id: number; readonly url: string }
   | { readonly type: 'bridge'; readonly text: string }
   | { readonly type: 'files'; readonly id: number; readonly request: FileChooserRequest }
   | { readonly type: 'backPressed' }
   | { readonly type: 'tapped' }
-  /** It may not lead where it was to lead, and has nothing to show. */
+  /** The app has refused to open `leadsTo`: go back, as this page has no content. */
   | { readonly type: 'turnsBack' }
 );
 
@@ -71,7 +71,7 @@ export type ToPage = { readonly webView: true } & (
   | { readonly type: 'files'; readonly id: number; readonly files: readonly File[] }
   | { readonly type: 'run'; readonly script: PageScript }
   | { readonly type: 'back'; readonly steps: number }
-  /** The window's history has come to a step in which the page may be missing. */
+  /** The present history entry of the window may lack this frame's page: the page writes itself into it. */
   | { readonly type: 'keepPlace' }
   | { readonly type: 'stop' }
 );

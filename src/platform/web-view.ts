@@ -16,7 +16,7 @@ export type { FileChooserRequest, PageScript } from './web-page-messages.ts';
 export interface WebPageCallbacks {
   /** Whether a navigation that the page starts may go on; refused ones have no further event. */
   decideNavigation(url: URL): boolean | Promise<boolean>;
-  /** The page makes way without asking: for an earlier one or itself, or for the answer to a form it sent. */
+  /** The page is left without `decideNavigation`: by going back, by a reload, or for the reply to a form. */
   pageLeaving(url: URL | undefined): void;
   pageStarted(url: URL): void;
   pageFinished(url: URL): void;
@@ -37,13 +37,13 @@ export interface WebView {
   readonly element: HTMLElement;
   /** How many steps its history has behind the page that is shown. */
   readonly position: number;
-  /** With `replace`, the page that is shown is no step of the history any more. */
+  /** With `replace`, the new page takes the place of the shown one in the history. */
   load(url: URL, options?: { readonly replace?: boolean }): void;
   /** Gives up what is being loaded; the page that is shown stays. */
   stop(): void;
   goBack(steps?: number): void;
   runScript(script: PageScript): void;
-  /** No callback comes any more. The element stays in sight for as long as the place that it was put into. */
+  /** Ends the callbacks. The element stays visible until its parent is removed. */
   close(): void;
 }
 
@@ -53,8 +53,8 @@ export type CreateWebView = (callbacks: WebPageCallbacks, userAgent: string) => 
 export const createWebView: CreateWebView = (callbacks, userAgent) => new FrameWebView(callbacks, userAgent);
 
 /**
- * A frame that has the service's pages from the host, under an origin of their own: neither side can look
- * into the other. The host puts a script first in each page; it and this view talk in messages.
+ * A frame with the service's pages. They come from the host under an origin of their own, so that neither side can
+ * look into the other. The host puts a script at the start of each page, which exchanges messages with this view.
  */
 class FrameWebView implements WebView {
   readonly element = document.createElement('iframe');
@@ -62,12 +62,12 @@ class FrameWebView implements WebView {
   readonly #userAgent: string;
   readonly #pages = readHostSettings().pages;
   #position = -1;
-  /** The place in its history that it is on the way back to. */
+  /** While going back: the position in the history that is to be reached. */
   #target: number | undefined;
-  /** The pages of its history, by their places. */
+  /** The pages of the history, by their positions. */
   readonly #addresses: string[] = [];
   #replaces = false;
-  /** The next page is a step of the history: one that leads on by itself makes way for the next. */
+  /** The next page adds a history entry. One that the shown page opens without a tap replaces it instead. */
   #isStepDue = false;
   #loadedAt = 0;
   /** The document in the frame, when it comes from the host. */
@@ -102,12 +102,12 @@ class FrameWebView implements WebView {
     this.#replaces = replace || this.#isLost;
     this.#isStepDue = !this.#replaces;
     this.#target = undefined;
-    // Whoever looks into the empty frame has the browser make a window that is thrown away again.
+    // Reading `contentWindow` of the empty frame would make the browser create a window for nothing.
     const page = this.#loadedAt ? this.element.contentWindow : undefined;
     // The browser's clock is a little coarse.
     this.#loadedAt = performance.timeOrigin + performance.now() - 1;
     const address = webPageAddress(url, this.#userAgent);
-    // A change of the frame's own location is a step of its history, which a lost page should not be.
+    // A new `src` always adds a history entry, even after the browser's error page, which should have none.
     if (!page) this.element.src = address;
     else if (this.#replaces) page.location.replace(address);
     else page.location.href = address;
@@ -119,7 +119,7 @@ class FrameWebView implements WebView {
 
   goBack(steps = 1): void {
     const address = this.#addresses[this.#position - steps];
-    // Elsewhere the page itself says so.
+    // With the Navigation API the page reports this itself.
     if (address && !('navigation' in window)) this.#callbacks.pageLeaving(new URL(address));
     this.#return(steps);
   }
@@ -127,17 +127,17 @@ class FrameWebView implements WebView {
   #return(steps: number): void {
     this.#target = this.#position - steps;
     if (spareSteps) this.#stepBack();
-    // A lost page hears nothing; but its frame took the last steps of the whole window.
+    // The browser's error page gets no messages. But this frame made the last steps of the window's history.
     else if (this.#isLost) history.go(-steps);
     else this.#post({ type: 'back', steps });
   }
 
-  /** One step after the other: those of the app may lie between. */
+  /** Goes back step by step: spare entries of the app may lie in between. */
   readonly #stepBack = () => {
     if (!spareSteps || this.#target === undefined) return;
     const address = this.#addresses[this.#target];
     if (!spareSteps.areUsedUp) spareSteps.goBack(this.#stepBack);
-    // Behind the first of these may lie what was there before the app.
+    // One more step back in the window's history might leave the app: only the frame goes back.
     else if ('navigation' in window) this.#post({ type: 'back', steps: this.#position - this.#target });
     else if (address !== undefined) {
       this.#position = this.#target;
@@ -146,8 +146,9 @@ class FrameWebView implements WebView {
   };
 
   /**
-   * Chrome knows nothing of the frame in steps that are older than it, and then forgets the pages that come after them
-   * too: no way led back to those. Once the app has answered the step, the page writes itself into it.
+   * In history entries from before this frame, Chrome has stored no page for it. After going back to one, it also
+   * forgets the frame's later pages, and nothing leads back to them. So after each step the page writes itself into the
+   * present entry.
    */
   readonly #onStep = () => {
     setTimeout(() => {
@@ -173,7 +174,7 @@ class FrameWebView implements WebView {
   readonly #onMessage = ({ source, origin, data }: MessageEvent<FromPage | undefined>) => {
     if (origin !== this.#pages || data?.webView !== true) return;
     if (data.type === 'gone') {
-      // It may have left the frame already, and is known by its mark alone.
+      // The document may have left the frame already: only its number tells which one it was.
       if (data.document === this.#document) this.#document = undefined;
     } else if (source === this.element.contentWindow) this.#take(data);
   };
@@ -181,7 +182,7 @@ class FrameWebView implements WebView {
   #take(message: FromPage): void {
     switch (message.type) {
       case 'started':
-        // One that was given up may still have come before its successor.
+        // A page from before the last `load` may still arrive.
         if (this.#arrives(message) && message.since >= this.#loadedAt)
           this.#start(new URL(message.url), message.status);
         break;
@@ -189,19 +190,19 @@ class FrameWebView implements WebView {
         this.#document = message.document;
         break;
       case 'finished':
-        // One that is only on the way to another one had not begun for the app.
+        // While going back over several pages, the app was not told that this one has started.
         if (!spareSteps || this.#target === undefined) this.#callbacks.pageFinished(new URL(message.url));
         break;
       case 'moved': {
         const isAwaited = this.#target !== undefined;
-        // The app waits for a page to show, and this one has never gone.
+        // The app waits for a page to load, but going back within the same document loads none.
         if (!this.#arrives(message) || !isAwaited) break;
         this.#start(new URL(message.url), 200);
         this.#callbacks.pageFinished(new URL(message.url));
         break;
       }
       case 'leaving':
-        // For itself or an earlier page: should that be lost, it is no further step.
+        // With an address it is a reload or a return: if that fails, the browser's error page adds no history entry.
         this.#replaces = message.url !== undefined;
         this.#isStepDue = !this.#replaces;
         if (this.#isStepDue) this.#target = undefined;
@@ -241,11 +242,11 @@ class FrameWebView implements WebView {
     return isForward ? here + 1 : Math.max(0, here - 1);
   }
 
-  /** Takes note of where the page lies in the history; false when that is only on the way to another one. */
+  /** Notes the page's position in the history. False when the way back goes on from there. */
   #arrives(place: PagePlace): boolean {
     const position = this.#placeOf(place);
     const isUnasked = spareSteps && this.#target === undefined && position < this.#position;
-    // The browser went back in a page that nobody sees: the user meant what lies over it.
+    // The browser went back in a page that is covered: the user meant to close what covers it.
     if (isUnasked && this.element.closest('[inert]')) queueMicrotask(() => this.#callbacks.backPressed());
     this.#isStepDue = false;
     spareSteps?.pageMoved({ isStep: position > Math.max(0, this.#position) });
@@ -289,7 +290,7 @@ class FrameWebView implements WebView {
     const loadedAt = this.#loadedAt;
     if (!loadedAt) return;
     await whenMessagesAreRead();
-    // What was asked for meanwhile is still to come.
+    // Either the frame has a page from the host, or another one was requested meanwhile.
     if (this.#document !== undefined || loadedAt !== this.#loadedAt) return;
     if (this.#target !== undefined) this.#position = this.#target;
     else if (!this.#replaces) this.#position++;

@@ -4,7 +4,7 @@ type ResultOf<Call> = Call extends (...args: never[]) => infer Result ? Awaited<
 
 /**
  * A worker's functions, called from the page: one at a time, in their order. The worker starts with the first
- * call, and again when it is needed after its end. Whatever it held by then is gone.
+ * call, and again when it is needed after its end. What it had in memory is lost by then.
  */
 export class WorkerCalls<Functions extends WorkerFunctions> {
   readonly #start: () => Worker;
@@ -17,7 +17,7 @@ export class WorkerCalls<Functions extends WorkerFunctions> {
     this.#start = start;
   }
 
-  /** Nothing but its end stops a worker in the middle of a picture: aborting a running call ends it. */
+  /** Aborting a running call ends the worker: nothing else stops it in the middle of a picture. */
   call<Name extends keyof Functions & string>(
     name: Name,
     args: Parameters<Functions[Name]>,

@@ -5,7 +5,7 @@ interface City {
   readonly name: string;
 }
 
-/** Cities are the same by their codes alone: lists and searches call them by different names. */
+/** Compare cities by their codes: the service names the same city differently in lists and in searches. */
 export const codesOf = (cities: readonly City[]): readonly string[] => cities.map(({ code }) => code);
 
 /** The cities of these codes, each once, as far as they are `known`. */
@@ -15,8 +15,8 @@ export function citiesOf<T extends City>(codes: readonly string[], known: readon
 }
 
 /**
- * The city that somebody has typed and not picked from what was found: it is meant all the same. Words that may mean
- * another one are refused.
+ * The city whose name the user typed without picking a search result. Throws when no city matches, or several do;
+ * `undefined` for an empty text.
  */
 export async function typedCity<T extends City>(
   text: string,

@@ -1,11 +1,22 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { TestPhone, TestStorage } from '../platform/test-dependencies.ts';
-import { dropDraftsOfOthers, lastPlaceKey, MiniAppDraftStore } from './draft-store.ts';
+import {
+  dropDraftsOfOthers,
+  lastPlaceKey,
+  MiniAppDraftStore,
+  newRecord,
+  readLeftDrafts,
+} from './draft-store.ts';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 const key = 'mini_draft_booking_7';
+
+async function storedDrafts({ secureStorage }: TestPhone['deps'], version = newRecord) {
+  const drafts = await readLeftDrafts(secureStorage, 'booking', 7, version);
+  return drafts.map(({ data }) => data);
+}
 
 test('a burst of changes writes once, with the last one', async () => {
   const phone = new TestPhone();
@@ -17,7 +28,7 @@ test('a burst of changes writes once, with the last one', async () => {
   }
   await vi.advanceTimersByTimeAsync(400);
   expect(write).toHaveBeenCalledTimes(1);
-  expect(await drafts.load()).toEqual({ title: 'abc' });
+  expect(await storedDrafts(phone.deps, 'v1')).toEqual([{ title: 'abc' }]);
 });
 
 test('closing the form or leaving the app writes what still waits', async () => {
@@ -37,7 +48,7 @@ test('a draft of another version is deleted, a cleared one does not come back', 
   const old = new MiniAppDraftStore(phone.deps, 'booking', 7, 'v1');
   old.saveSoon({ title: 'old' });
   await old.flush();
-  expect(await new MiniAppDraftStore(phone.deps, 'booking', 7, 'v2').load()).toBeUndefined();
+  expect(await storedDrafts(phone.deps, 'v2')).toEqual([]);
   expect(phone.storage.values.has(key)).toBe(false);
   old.saveSoon({ title: 'waiting' });
   await old.clear();
@@ -62,7 +73,7 @@ test('a form that hears its answer after somebody else has signed in leaves them
   own.saveSoon({ client: '小满' });
   await own.flush();
   await left.clear();
-  expect(await own.load()).toEqual({ client: '小满' });
+  expect(await storedDrafts(phone.deps)).toEqual([{ client: '小满' }]);
 });
 
 test('the place that the calendar showed last is not told to whoever signs in next', async () => {
@@ -96,5 +107,5 @@ test('a window in which the former user is still signed in leaves the next one n
   left.saveSoon({ client: '小白' });
   await left.flush();
   expect(phone.storage.values.get(key)).toContain('小白');
-  expect(await new MiniAppDraftStore(otherWindow, 'booking', 7).load()).toBeUndefined();
+  expect(await storedDrafts(otherWindow)).toEqual([]);
 });

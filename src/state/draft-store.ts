@@ -9,31 +9,31 @@ const keyOf = (kind: string, id: string | number) => `${draftKeyPrefix}${kind}_$
 
 const ownerKey = 'draft_owner_v1';
 
-/** Who is signed in in this window. In another one it may be somebody else by now. */
+/** The id of the user who is signed in in this window. Another window may already have another user. */
 const owners = new WeakMap<SecureStorage, string>();
 
-/** For a start that finds a stored session. */
+/** Call it when the app starts: where a `session` is stored, the stored owner of the drafts is its user. */
 export async function rememberDraftOwner(storage: SecureStorage, session: Promise<unknown>): Promise<void> {
   const reading = storage.read(ownerKey).catch(() => undefined);
   const [owner, found] = await Promise.all([reading, session]);
   if (owner && found) owners.set(storage, owner);
 }
 
-/** How often the drafts of a phone went because somebody else signed in. */
+/** How often the drafts were deleted because another user signed in. */
 const changesOfOwner = new WeakMap<SecureStorage, number>();
 
 /** The version of a record that the service does not have yet. */
 export const newRecord = 'new';
 
-/** Words that a form has left on the phone. */
+/** A stored draft, whose form may be closed by now. */
 export interface LeftDraft {
   readonly key: string;
-  /** As it lies there. */
+  /** The stored text, unparsed. */
   readonly text: string;
   readonly data: JsonObject;
 }
 
-/** What lies under the key, when it still fits the record; a draft of another version is deleted. */
+/** The draft under this key, if it still fits the record; one for another version is deleted. */
 export async function readLeftDraft(
   storage: SecureStorage,
   key: string,
@@ -44,21 +44,21 @@ export async function readLeftDraft(
     if (!text) return undefined;
     const stored = asJsonMap(JSON.parse(text));
     const owner = owners.get(storage);
-    // Written in a window in which somebody else was still signed in.
+    // Another user's draft, from a window in which they were still signed in.
     if (owner && stored.owner !== undefined && stored.owner !== owner) return undefined;
     const data = asJsonMap(stored.data);
     if (textOrEmpty(stored.version) === version || isJsonObject(data.over)) return { key, text, data };
     await storage.delete(key);
   } catch {
-    // an unreadable draft is none
+    // an unreadable draft counts as none
   }
   return undefined;
 }
 
-/** Between the record and the form: each form of a record keeps its words for itself. */
+/** In a key, stands between the record's id and the form's: two open forms of one record keep a draft each. */
 const formMark = '~';
 
-/** What the forms of a record have left, the newest first. */
+/** The stored drafts for a record, the newest first. */
 export async function readLeftDrafts(
   storage: SecureStorage,
   kind: string,
@@ -72,14 +72,13 @@ export async function readLeftDrafts(
   return drafts.filter((draft) => draft !== undefined).reverse();
 }
 
-/** The same draft with other words. */
 export const rewriteLeftDraft = ({ key, text }: LeftDraft, data: JsonObject): LeftDraft => ({
   key,
   text: JSON.stringify({ ...asJsonMap(JSON.parse(text)), data }),
   data,
 });
 
-/** Takes away what was left, or puts `next` in its place, unless the form that wrote it has written more since. */
+/** Deletes a stored draft, or puts `next` in its place, unless its form has changed it since. */
 export async function replaceLeftDraft(
   storage: SecureStorage,
   left: LeftDraft,
@@ -88,18 +87,18 @@ export async function replaceLeftDraft(
   try {
     if ((await storage.read(left.key)) !== left.text) return;
     const { earlier } = asJsonMap(asJsonMap(JSON.parse(left.text)).data);
-    // Earlier versions of the app kept older words within newer ones: those are offered the next time.
+    // Earlier versions of the app stored an older draft within a newer one: now it takes the newer one's place.
     const rest = next ?? (isJsonObject(earlier) ? rewriteLeftDraft(left, earlier) : undefined);
     if (rest) await storage.write(left.key, rest.text);
     else await storage.delete(left.key);
   } catch {
-    // it is offered once more
+    // the draft is offered once more
   }
 }
 
 let formCount = 0;
 
-/** The place of one form's words among those of the same record. Later ones sort behind. */
+/** The id under which a form stores its draft, apart from other forms of the same record. Later ids sort behind. */
 export function newFormId({ clock, random }: Pick<AppDependencies, 'clock' | 'random'>, id: string | number) {
   const digits = (number: number, length: number) => number.toString(36).padStart(length, '0');
   const windows = 36 ** 4;
@@ -108,8 +107,8 @@ export function newFormId({ clock, random }: Pick<AppDependencies, 'clock' | 'ra
 }
 
 /**
- * Keeps what the user typed into a form and did not save. A draft belongs to one version of its record and is
- * offered only while that version stands, unless it tells itself `over` what it was typed.
+ * Stores what the user typed into a form and did not save. A draft is offered only while its record has the same
+ * version, unless its data hold the state of the record that it was typed `over`.
  */
 export class MiniAppDraftStore {
   readonly #storage: SecureStorage;
@@ -132,7 +131,7 @@ export class MiniAppDraftStore {
     this.#changesOfOwner = changesOfOwner.get(this.#storage);
     this.#key = keyOf(kind, id);
     this.version = version;
-    // An app in the background may be ended without a word.
+    // The phone may end an app in the background without telling it.
     this.#undo = platform.lifecycle.onPaused(() => void this.flush());
   }
 
@@ -147,7 +146,7 @@ export class MiniAppDraftStore {
     this.#timer = setTimeout(() => void this.flush(), pauseMs);
   }
 
-  /** Writes what still waits. False when the phone could not: the words are in the form alone then. */
+  /** Writes at once what `saveSoon` still holds back. False when the phone could not store it. */
   async flush(): Promise<boolean> {
     clearTimeout(this.#timer);
     const data = this.#waiting;
@@ -163,12 +162,7 @@ export class MiniAppDraftStore {
     return JSON.stringify({ version: this.version, data, owner: owners.get(this.#storage) });
   }
 
-  /** The stored draft, when it still fits the record; one of another version is deleted. */
-  async load(): Promise<JsonObject | undefined> {
-    return (await readLeftDraft(this.#storage, this.#key, this.version))?.data;
-  }
-
-  /** Leaves these words where they are. What is kept from now on has the place `id`. */
+  /** Stores `data` as a draft of its own. What is saved from now on goes under the new `id`. */
   leave(data: JsonObject, id: string): LeftDraft {
     const left = { key: this.#key, text: this.#textOf(data), data };
     this.#waiting = undefined;
@@ -183,12 +177,12 @@ export class MiniAppDraftStore {
     if (!this.#isOver) await this.#storage.delete(this.#key).catch(() => {});
   }
 
-  /** An answer may reach a form long after its user has left: the drafts are somebody else's then. */
+  /** Another user has signed in since. A form that gets a late reply must not write into their drafts. */
   get #isOver(): boolean {
     return changesOfOwner.get(this.#storage) !== this.#changesOfOwner;
   }
 
-  /** The form is for this record and version now: the draft of what it was before goes. */
+  /** From now on the form is for this record and version. Its draft so far is deleted. */
   async moveTo(id: string | number, version: string): Promise<void> {
     const cleared = this.clear();
     this.#key = keyOf(this.#kind, id);
@@ -196,7 +190,7 @@ export class MiniAppDraftStore {
     await cleared;
   }
 
-  /** The form closes: its last words are written at once. */
+  /** Call it when the form closes: what still waits is written at once. */
   close(): void {
     this.#undo();
     void this.flush();
@@ -207,8 +201,8 @@ export class MiniAppDraftStore {
 export const lastPlaceKey = 'photo_calendar_v1';
 
 /**
- * Drafts hold clients' names and figures, and unfinished uploads photos. They wait for the same user to come back, as
- * the last place does, and go when another one signs in on this phone, or somebody of whom the service does not say who it is.
+ * Call it at each sign-in. Drafts hold clients' names and figures, unfinished uploads hold photos, and the last place
+ * may be a home. They stay for the same user, and are deleted when another one signs in, or one whose id is unknown.
  */
 export async function dropDraftsOfOthers(
   { journal, secureStorage: storage }: Pick<AppDependencies, 'journal' | 'secureStorage'>,
@@ -218,7 +212,7 @@ export async function dropDraftsOfOthers(
   try {
     if (uid !== undefined && (await storage.read(ownerKey)) === String(uid)) return;
     changesOfOwner.set(storage, (changesOfOwner.get(storage) ?? 0) + 1);
-    // First: what can't be deleted now must not pass for the new user's.
+    // The owner goes first: drafts that can't be deleted now must not count as the new user's.
     await storage.delete(ownerKey);
     for (const key of [lastPlaceKey, ...(await storage.keys(draftKeyPrefix))]) await storage.delete(key);
     await journal.keepOnly(String(uid));
@@ -228,7 +222,7 @@ export async function dropDraftsOfOthers(
   }
 }
 
-/** Whose drafts this phone keeps: the account that is signed in. Fails when that is not known. */
+/** The id of the user whose drafts this phone keeps, who is the signed-in one. Throws when it is not known. */
 export async function draftOwner(storage: SecureStorage): Promise<string> {
   const owner = await storage.read(ownerKey);
   if (!owner) throw new Error('Nobody knows whose drafts these are.');

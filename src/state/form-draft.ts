@@ -16,27 +16,27 @@ import type { FirstSave } from './saving/first-save.ts';
 interface FormDraftOptions {
   readonly deps: Pick<AppDependencies, 'clock' | 'lifecycle' | 'random' | 'secureStorage'>;
   readonly kind: string;
-  /** The record's id, or what stands for it while there is none. */
+  /** The record's id, or a name under which the drafts of new records are stored. */
   readonly id: string | number;
-  /** What stands in the form, always with the same keys in the same order. */
+  /** The form's fields, always with the same keys in the same order: they are compared as texts. */
   readonly write: () => JsonObject;
-  /** Brings what was typed before into the form. With `over` it was typed into that state of the record. */
+  /** Puts a draft into the form. Its `over`, if it has one, is the state of the record that it was typed into. */
   readonly read: (draft: JsonObject) => void;
   /**
-   * For records that may change while a draft waits: what was `typed` over an earlier state, over the record as it
-   * is `now`. Without it a draft takes the place of all that stands in the form.
+   * For records that may change while a draft is stored: applies the changes from `over` to `typed` to the record as
+   * it is `now`. Without it a draft replaces all fields of the form.
    */
   readonly merge?: (typed: JsonObject, over: JsonObject, now: JsonObject) => JsonObject;
-  /** The keys of what was `typed` that contradicts the record as it is `now`: the user has to see both. */
+  /** The keys whose `typed` values contradict the record as it is `now`: the user has to look at them. */
   readonly findTorn?: (typed: JsonObject, over: JsonObject, now: JsonObject) => readonly string[];
-  /** Kept with the draft: whether the record may have arrived must outlive the app. */
+  /** A new record that it sent without a reply is stored with the draft: the service may have it. */
   readonly firstSave?: Pick<FirstSave<unknown>, 'found' | 'onSending' | 'restore' | 'unanswered'>;
 }
 
-/** What the service has taken of a form, and as what. */
+/** What the service has saved of a form, and under which id and version. */
 interface SavedForm {
   readonly sent: JsonObject;
-  /** What stood in the form, where the service got more than that. */
+  /** The form's own fields, when `sent` also holds changes from elsewhere. */
   readonly typed?: JsonObject;
   readonly id: string | number;
   readonly version: string;
@@ -45,24 +45,23 @@ interface SavedForm {
 const isSame = (one: JsonObject, other: JsonObject) => JSON.stringify(one) === JSON.stringify(other);
 
 /**
- * What the user typed into a form and did not save: kept at each change, given up once the service has it, and
- * offered when a form for the same record opens. What is on offer stays so until the user answers, whatever else is
- * typed or saved. It starts keeping when `begin` has told what the service has.
+ * Stores what the user typed into a form and did not save: at each change, until the service has it. The next form for
+ * the same record offers it, until the user restores or discards it, whatever else is typed or saved. Nothing is stored
+ * before `begin`.
  */
 export class FormDraft {
   readonly #options: FormDraftOptions;
   readonly #left = signal<readonly LeftDraft[]>([]);
-  /** The newest of the drafts that other forms have left. */
+  /** The newest stored draft of other forms for this record. */
   readonly offered: ReadonlySignal<JsonObject | undefined> = computed(() => this.#left.value[0]?.data);
   readonly isOffered: ReadonlySignal<boolean> = computed(() => this.offered.value !== undefined);
   #stop: () => void = () => {};
-  /** For the words of this form alone: another window may have the same record open. */
+  /** For this form's own draft: another window may have the same record open, and stores another one. */
   readonly #store: MiniAppDraftStore;
-  /** The record's id, or what stands for it. */
   #id: string | number;
-  /** What the service has, as the form writes it. */
+  /** The record as the service has it, in the form of `write`. */
   #saved: JsonObject | undefined;
-  /** The draft of another form whose record this one may have become. */
+  /** Another form's draft, sent without a reply, whose record may be the one that is saved here. */
   #heeded: LeftDraft | undefined;
   #isOver = false;
 
@@ -74,33 +73,33 @@ export class FormDraft {
     if (firstSave) firstSave.onSending = () => void this.#writeNow();
   }
 
-  /** There is something here that the service may not have. */
+  /** The form has something that the service may not have. */
   get #isChanged(): boolean {
     const { firstSave, write } = this.#options;
     return firstSave?.unanswered !== undefined || !isSame(write(), this.#saved ?? {});
   }
 
-  /** The form's words as a draft keeps them. */
+  /** The form's fields as they are stored. */
   get #words(): JsonObject {
     const { firstSave, write } = this.#options;
     const unanswered = firstSave?.unanswered;
     return { ...this.#overSaved(write()), ...(unanswered && { unanswered }) };
   }
 
-  /** Says over what words were typed, where that may change. */
+  /** Adds the state of the record that the fields were typed into, when `merge` needs it. */
   #overSaved(words: JsonObject): JsonObject {
     const isMerged = this.#options.merge && this.#store.version !== newRecord;
     return isMerged ? { over: this.#saved, ...words } : words;
   }
 
-  /** What would stand in the form with this draft in it. */
+  /** The form's fields as they would be with this draft restored. */
   #withDraft({ unanswered: _, earlier: __, ...words }: JsonObject, now: JsonObject): JsonObject {
     const { merge } = this.#options;
     const { over, ...typed } = words;
     return merge && isJsonObject(over) ? merge(typed, over, now) : words;
   }
 
-  /** Takes back the offer of drafts that would change nothing. */
+  /** Deletes the offered drafts that would change nothing in the form. */
   #dropKnown(): void {
     const now = this.#options.write();
     this.#drop(({ data }) => data.unanswered === undefined && isSame(this.#withDraft(data, now), now));
@@ -117,7 +116,7 @@ export class FormDraft {
     return replaceLeftDraft(this.#options.deps.secureStorage, draft, next);
   }
 
-  /** What other forms have left, as far as it still fits the record's version; a new record has none. */
+  /** The drafts of other forms that still fit the record's `version`; a new record has none. Empty after `begin`. */
   async stored(version?: string): Promise<readonly LeftDraft[]> {
     if (version !== undefined) this.#store.version = version;
     const { deps, kind } = this.#options;
@@ -125,8 +124,8 @@ export class FormDraft {
   }
 
   /**
-   * To be called whenever the form shows what the service has, `saved`. The first time, the stored drafts that
-   * differ from it are offered. `typed` was sent without an answer, and has arrived.
+   * Call it whenever the form has loaded the record, `saved`. The first call offers the `stored` drafts that differ
+   * from it. `typed` was sent without a reply, and has turned out to be saved.
    */
   begin(saved: JsonObject, stored: readonly LeftDraft[] = [], typed?: JsonObject): void {
     const isFirst = this.#saved === undefined;
@@ -143,14 +142,14 @@ export class FormDraft {
     if (!isFirst) this.keep();
   }
 
-  /** Runs by itself at each change. */
+  /** Stores the form, or deletes its draft when nothing is unsaved. Runs by itself at each change. */
   keep(): void {
     if (this.#saved === undefined || this.#isOver) return;
     if (this.#isChanged) this.#store.saveSoon(this.#words);
     else void this.#store.clear();
   }
 
-  /** The form is about to show something else: its words go on offer. */
+  /** Call it before the form shows something else: what was typed is offered as a draft. */
   setAside(): void {
     const next = newFormId(this.#options.deps, this.#id);
     this.#left.value = [this.#store.leave(this.#words, next), ...this.#left.peek()];
@@ -160,14 +159,14 @@ export class FormDraft {
     const draft = this.#left.peek()[0];
     if (!draft) return;
     this.#left.value = this.#left.peek().slice(1);
-    // The words in its way can be had back by the same button.
+    // What the draft replaces is offered in turn, by the same button.
     if (this.#isChanged) this.setAside();
     const { earlier: _, unanswered, ...words } = draft.data;
     this.#options.firstSave?.restore(unanswered);
     this.#options.read(words);
     this.#dropKnown();
     this.keep();
-    // Its words have a new place first: the app may end between the two, or the phone be full.
+    // The old draft is deleted only once its fields are stored as this form's: the phone may be full.
     void this.#store.flush().then((isWritten) => (isWritten ? this.#replace(draft) : undefined));
   }
 
@@ -177,7 +176,7 @@ export class FormDraft {
     this.#dropKnown();
   }
 
-  /** A form that was left may have been saved since: what it had left is no draft then. */
+  /** Reads the offered drafts again: a form that was closed during its save may have deleted its draft since. */
   async followSaves(): Promise<void> {
     const { secureStorage } = this.#options.deps;
     const left = this.#left.peek().map(({ key }) => readLeftDraft(secureStorage, key, this.#store.version));
@@ -187,7 +186,10 @@ export class FormDraft {
       .flatMap(({ key }) => there.find((draft) => draft?.key === key) ?? []);
   }
 
-  /** A new record is about to go out. One that another form has sent may be the same, typed in anew. */
+  /**
+   * Call it before a new record is sent. When another form has sent a similar one without a reply, the user may have
+   * typed it again: `firstSave` then looks for that one on the service first.
+   */
   heedLeft(isLike: (draft: JsonObject) => boolean): void {
     const { firstSave } = this.#options;
     if (!firstSave || firstSave.unanswered) return;
@@ -200,7 +202,7 @@ export class FormDraft {
     await this.#store.flush();
   }
 
-  /** The service has taken the form. What was typed since waits as a draft of that. */
+  /** The service has saved the form. What was typed since becomes a draft for the new version. */
   async settle({ sent, typed = sent, id, version }: SavedForm): Promise<void> {
     const before = this.#saved ?? {};
     this.#saved = sent;
@@ -215,19 +217,19 @@ export class FormDraft {
     if (this.#isChanged) await this.#writeNow();
   }
 
-  /** The record is no more: what was typed into it is for a new one, which begins with `begun`. */
+  /** The record was deleted: what was typed becomes the draft of a new one, whose form starts with `begun`. */
   async startAnew(id: string | number, begun: JsonObject): Promise<void> {
     this.#saved = begun;
     await this.#moveTo(id, newRecord);
   }
 
-  /** Other new records are for the next form: in this one they would go over what was saved. */
+  /** Drafts of other new records are left to the next form: restored here, they would overwrite the saved record. */
   #leaveToNext(begun: JsonObject, sent: JsonObject): void {
     const { firstSave, merge = (typed: JsonObject) => typed } = this.#options;
     this.#drop(({ data }) => isSame(merge(this.#withDraft(data, sent), begun, sent), sent));
     const rest = this.#left.peek().find((draft) => draft === this.#heeded);
     if (rest && firstSave?.found !== undefined) {
-      // Whatever else was typed there belongs to the same record.
+      // This draft is of the record that was just saved. With its id, saving the draft later adds no second one.
       const lost = asJsonMap(rest.data.unanswered);
       const unanswered = { ...lost, id: firstSave.found, added: lost.body };
       void this.#replace(rest, rewriteLeftDraft(rest, { ...rest.data, unanswered }));
@@ -235,7 +237,7 @@ export class FormDraft {
     this.#left.value = [];
   }
 
-  /** What the user has just set anew is no longer offered as it was before. */
+  /** Brings the fields that were just saved into the offered drafts too: restoring one must not undo the save. */
   #goOnOffering(before: JsonObject, typed: JsonObject, sent: JsonObject): void {
     const { merge } = this.#options;
     if (!merge) return;
@@ -252,7 +254,7 @@ export class FormDraft {
     this.#dropKnown();
   }
 
-  /** The `rest` of a draft over what was `sent`. What contradicts that stays over what it was typed. */
+  /** The draft's data, based on `sent`. Fields that contradict it keep the state that they were typed over. */
   #withTorn({ over, ...words }: JsonObject, rest: JsonObject, sent: JsonObject): JsonObject {
     const before = asJsonMap(over);
     const torn = over === undefined ? [] : (this.#options.findTorn?.(words, before, sent) ?? []);
@@ -267,7 +269,7 @@ export class FormDraft {
     await this.#store.clear();
   }
 
-  /** The form closes: its last words are written at once. */
+  /** Call it when the form closes: what was typed last is written at once. */
   close(): void {
     this.#stop();
     this.#store.close();

@@ -5,19 +5,18 @@ import { showSnackMessage } from '../ui/layers/messages.tsx';
 import type { SignedInClient } from './per-session.ts';
 import { ScreenState } from './screen-state.ts';
 
-/** Why something has come to nothing, to who has left the page on which they asked for it. */
+/** Shows why a request has failed whose page the user has left since. */
 export function tellWhoLeft(asker: Session, { message }: ApiError): void {
-  // Who has signed in since did not ask for it.
+  // Another user may have signed in since: it was not their request.
   if (!asker.over.aborted) showSnackMessage(message);
 }
 
-/** Something else is to stand where the page is, or in its form: true when nothing typed would be lost, or may be. */
+/** Call it before something else replaces the page or its form. True when nothing typed is lost, or the user agrees. */
 export const mayReplaceInput = async ({ unsavedForm }: ScreenState): Promise<boolean> =>
   !unsavedForm || confirmDropInput();
 
-/** A form that goes out when the user says so. Who has left it by the time that fails hears why. */
+/** A form with a button that sends it. If that fails after the user has left the page, a message says why. */
 export abstract class FormState extends ScreenState {
-  /** Whose form it is. */
   protected readonly session: Session;
 
   constructor({ api }: { readonly api: SignedInClient }) {
@@ -25,7 +24,7 @@ export abstract class FormState extends ScreenState {
     this.session = api.tokens.session;
   }
 
-  /** Nobody is asked about one line, or about a password: those are soon typed again. */
+  /** False for a form with one line or a password: they are quickly typed again, so leaving asks nothing. */
   abstract override get isUnsaved(): boolean;
 
   protected override failedBehind(error: ApiError): void {

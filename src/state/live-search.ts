@@ -7,20 +7,19 @@ const usualPauseMs = 250;
 interface LiveSearchOptions<Found> {
   readonly find: (text: string, signal: AbortSignal) => Promise<readonly Found[]>;
   readonly pauseMs?: number;
-  /** The way on that an error offers: where one is missing, another try does not help. */
   readonly recover?: ErrorRecovery;
   /** An emptied field still shows what was found last. */
   readonly keepsFound?: boolean;
 }
 
-/** What the service finds for a text while somebody types it. It is asked at each pause, for the newest text. */
+/** Searches on the service while the user types: at each pause, for the newest text. */
 export class LiveSearch<Found> extends ScreenState {
   readonly #options: LiveSearchOptions<Found>;
   readonly #found = signal<readonly Found[] | undefined>(undefined);
-  /** Nothing until a text has been answered, and for an empty one. */
+  /** `undefined` until the first results arrive, and for an empty text. */
   readonly found: ReadonlySignal<readonly Found[] | undefined> = this.#found;
   readonly #failure = signal('');
-  /** Why the last search has brought nothing: that is not the same as finding nothing. */
+  /** Why the last search failed; empty when it found nothing. */
   readonly failure: ReadonlySignal<string> = this.#failure;
   #text = '';
   #timer: ReturnType<typeof setTimeout> | undefined;
@@ -39,7 +38,7 @@ export class LiveSearch<Found> extends ScreenState {
     const { pauseMs = usualPauseMs, keepsFound } = this.#options;
     if (wanted) this.#timer = setTimeout(() => void this.search(), pauseMs);
     else if (!keepsFound) this.#found.value = undefined;
-    // What was asked for the former text may no longer arrive.
+    // Cancels the search for the previous text.
     void this.newest('search', async () => {});
   }
 
@@ -47,7 +46,7 @@ export class LiveSearch<Found> extends ScreenState {
     this.type('');
   }
 
-  /** At once, and again after a failure. */
+  /** Searches without waiting for a pause; also for a retry. */
   async search(): Promise<void> {
     const text = this.#text;
     this.#failure.value = '';

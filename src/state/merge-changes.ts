@@ -10,20 +10,20 @@ export function hasChanges<T extends object>(typed: T, shown: T): boolean {
   return Object.entries(typed).some(([key, value]) => !isSame(value, before.get(key)));
 }
 
-/** What one field becomes that was changed here: lists and sets keep what else was changed in them. */
+/** The merged value of a field that the user has changed. Lists and sets keep what was changed in them elsewhere. */
 function mergeField(typed: unknown, shown: unknown, now: unknown): unknown {
   if (typed instanceof Set && shown instanceof Set && now instanceof Set) {
     const kept = [...now].filter((member) => typed.has(member) || !shown.has(member));
     return new Set([...kept, ...[...typed].filter((member) => !shown.has(member))]);
   }
   if (!Array.isArray(typed) || !Array.isArray(shown) || !Array.isArray(now)) return typed;
-  // A city that takes another one's place is no change of that one.
+  // Plain values, such as cities, have no fields to merge: one in another's place is a new one.
   return mergeRows(shown, typed, now, { keepsBoth: !typed.some(isJsonObject) });
 }
 
 /**
  * A record as it is to be saved: the fields that the user has changed since it was `shown`, and what the
- * service has `now` in all others, which may have been changed elsewhere. Lists merge row by row, but for those
+ * service has `now` in all others, which may have been changed elsewhere. Lists merge row by row, except those
  * in `whole`, whose rows mean something only together.
  */
 export function mergeChanges<T extends object>(

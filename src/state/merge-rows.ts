@@ -3,26 +3,26 @@ import { isJsonObject } from '../values/json.ts';
 // A list is saved as a whole, but changed row by row, and perhaps on two devices. What was changed here is
 // carried over to the list that the service has now.
 
-/** Texts as the service keeps them, keys in one order: the same value gives the same text. */
+/** The same text for equal values: trimmed as the service stores them, and with sorted keys. */
 const sign = (value: unknown): string =>
   JSON.stringify(value, (_key, entry: unknown) => {
     if (typeof entry === 'string') return entry.trim();
     return isJsonObject(entry) ? Object.fromEntries(Object.entries(entry).sort()) : entry;
   }) ?? 'null';
 
-/** Alike but for blanks around texts and the order of keys. */
+/** Ignores blanks around texts, and the order of keys. */
 export const isSameValue = (a: unknown, b: unknown): boolean => a === b || sign(a) === sign(b);
 
 interface FollowedRows<Row> {
-  /** What became of each row; nothing where it went. */
+  /** What each old row is now; `undefined` for a deleted one. */
   readonly rows: readonly ({ readonly value: Row } | undefined)[];
   /** New rows, by the number of old rows before them. */
   readonly added: readonly (readonly Row[])[];
 }
 
 /**
- * Which row of `next` is which of `before`: equal ones first, and those between them by their place. Where each row
- * is `itself` alone, one that stands in the place of another is a new one.
+ * Matches the rows of `next` to those of `before`: equal ones first, and those between them by their place. With
+ * `itself`, a row that differs is not the changed old one, but a new one in its place.
  */
 export function followRows<Row>(
   before: readonly Row[],
@@ -47,7 +47,7 @@ export function followRows<Row>(
   return { rows, added };
 }
 
-/** The places of equal rows that stand in the same order in both lists, as many as there are. */
+/** The longest common subsequence of both lists, as pairs of indexes. */
 function longestCommon(a: readonly unknown[], b: readonly unknown[]): (readonly [number, number])[] {
   const [signsA, signsB] = [a.map(sign), b.map(sign)];
   const lengths = Array.from({ length: a.length + 1 }, () => new Array<number>(b.length + 1).fill(0));
@@ -68,7 +68,7 @@ function longestCommon(a: readonly unknown[], b: readonly unknown[]): (readonly 
   return pairs;
 }
 
-/** A row changed in both places keeps the fields that only they have changed. */
+/** For a row that was changed here and elsewhere: the fields that were not changed here come from `theirs`. */
 function mergeRow<Row>(before: Row | undefined, mine: Row, theirs: Row): Row {
   if (!isJsonObject(before) || !isJsonObject(mine) || !isJsonObject(theirs)) {
     return isSameValue(before, mine) ? theirs : mine;
@@ -83,8 +83,8 @@ interface MergeOptions {
 }
 
 /**
- * The list as the service has it now (`theirs`), with what the user has made of `before`. A row that is gone
- * there and was changed here stays: words go before order.
+ * The list as the service has it now (`theirs`), with the user's changes from `before` to `mine`. A row that was
+ * deleted there and changed here stays, so that no typed text is lost.
  */
 export function mergeRows<Row>(
   before: readonly Row[],
@@ -94,12 +94,12 @@ export function mergeRows<Row>(
 ): readonly Row[] {
   if (isSameValue(before, theirs) || isSameValue(mine, theirs)) return mine;
   const [here, there] = [followRows(before, mine, keepsBoth), followRows(before, theirs, keepsBoth)];
-  // Only blank lines are meant to come more than once.
+  // A value that was added on both sides is kept once, wherever it stands. Only empty lines may repeat.
   const elsewhere = keepsBoth ? there.added.flat().filter((row) => !isSameValue(row, '')) : [];
   const merged: Row[] = [];
   for (let place = 0; place <= before.length; place++) {
     const added = there.added[place]!;
-    // Both have it when an answer was lost.
+    // When the reply to a save was lost, the service already has the row that was added here.
     const known = [...added, ...elsewhere];
     const own = here.added[place]!.filter((row) => !known.some((other) => isSameValue(row, other)));
     merged.push(...added, ...own);

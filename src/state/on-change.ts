@@ -1,6 +1,6 @@
 import type { ReadonlySignal } from '@preact/signals';
 
-/** Hears each new value, but not the present one. Gives the undo. */
+/** Calls back with each new value, but not with the present one. Returns the undo. */
 export function onChange<T>(value: ReadonlySignal<T>, listener: (now: T) => void): () => void {
   let isKnown = false;
   return value.subscribe((now) => {

@@ -14,10 +14,10 @@ test('who comes back sees what is new, and where nothing can be had, what stood 
   const opened = performance.now();
   vi.advanceTimersByTime(1);
   await page.load();
-  // A save tells its page the news, and leads back to it.
+  // A save makes this page load again, and then leads back to it: one load is enough.
   await page.comeBack(opened);
   expect(ask).toHaveBeenCalledOnce();
-  // What another phone changes right after a load counts too.
+  // After a load from before the user left, another phone may have changed something.
   vi.advanceTimersByTime(1);
   ask.mockResolvedValue('new');
   await page.comeBack(performance.now());

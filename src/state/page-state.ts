@@ -3,7 +3,7 @@ import { ApiError } from '../net/api-error.ts';
 import { showSnackMessage } from '../ui/layers/messages.tsx';
 import { type ErrorRecovery, ScreenState } from './screen-state.ts';
 
-/** Said of a load that failed in a way nobody expected. */
+/** Shown when a load fails by anything but an `ApiError`. */
 export const generalFailure = '加载失败，请稍后重试。';
 
 const retryMs = 10_000;
@@ -11,21 +11,20 @@ const retryMs = 10_000;
 /** A page that shows one reply of the service, and keeps showing it when a later load fails. */
 export abstract class PageState<Reply> extends ScreenState {
   readonly #reply: Signal<Reply | undefined>;
-  /** Nothing until the first load has succeeded. */
+  /** `undefined` until the first load has succeeded. */
   readonly reply: ReadonlySignal<Reply | undefined>;
   readonly #loadError = signal('');
   /** Why there is nothing new to show; empty while loading. */
   readonly loadError: ReadonlySignal<string> = this.#loadError;
   readonly #isGone = signal(false);
-  /** For the failure's view: loads again, unless what the page shows is gone. */
+  /** For the "重试" button; `undefined` hides it, because the record was deleted. */
   readonly retry = computed(() => (this.#isGone.value ? undefined : () => void this.load()));
-  /** The way on that an error offers. */
   protected readonly recover: ErrorRecovery;
-  /** Said of a failure that nobody expected. */
+  /** Shown when a load fails by anything but an `ApiError`. */
   protected readonly failureText: string = generalFailure;
   #retry: ReturnType<typeof setTimeout> | undefined;
 
-  /** `known`: what another page has loaded before. */
+  /** `known` is a reply that another page has loaded: it is shown until the first load succeeds. */
   constructor(recover: ErrorRecovery = () => false, known?: Reply) {
     super();
     this.recover = recover;
@@ -42,24 +41,24 @@ export abstract class PageState<Reply> extends ScreenState {
   async load(): Promise<void> {
     const error = await this.#load();
     if (!error) return;
-    // Without a reply the message stands in the page itself.
+    // Without a reply the page shows the error in its own place.
     if (!(await this.recover(error)) && this.isShown && this.#reply.peek()) this.tellFailure(error.message);
   }
 
-  /** What an action has changed of the reply. A load that began before would turn it back, and begins anew. */
+  /** Shows a reply that the user's action has changed. A load from before it would undo that, and starts again. */
   protected replace(reply: Reply): void {
     this.#reply.value = reply;
     if (this.isUnderWay('page')) void this.follow();
   }
 
-  /** What the page shows stays, and a new load has failed. */
+  /** A new load has failed, and the page keeps showing the last reply. */
   protected tellFailure(message: string): void {
     showSnackMessage(message);
   }
 
   /**
-   * Loads again after a change elsewhere. The page may stand behind another one: it tries again rather than
-   * complain.
+   * Loads again after a change elsewhere. The page may be behind another one: a failure shows no message, and is
+   * retried.
    */
   protected async follow(): Promise<void> {
     const error = await this.#load({ isQuiet: true });
@@ -73,7 +72,7 @@ export abstract class PageState<Reply> extends ScreenState {
     return isFirstUnderWay || this.hasJustBegun('page', leftAt) ? undefined : this.follow();
   }
 
-  /** Gives the error of a load that failed. A quiet one says so only where nothing stands. */
+  /** Returns the error of a failed load. After a quiet one, `loadError` is set only when there is nothing to show. */
   async #load({ isQuiet = false } = {}): Promise<ApiError | undefined> {
     clearTimeout(this.#retry);
     this.#loadError.value = '';
@@ -86,7 +85,7 @@ export abstract class PageState<Reply> extends ScreenState {
       });
       return undefined;
     } catch (error) {
-      // What the page shows is no more.
+      // The record was deleted: the page must not go on showing it.
       this.#isGone.value = error instanceof ApiError && error.isGone;
       if (this.#isGone.peek()) this.#reply.value = undefined;
       if (!isQuiet || this.#reply.peek() === undefined)

@@ -33,7 +33,7 @@ test('pages follow one another, and continue the list that is shown', async () =
   answers[0]!.resolve({ items: ['a', 'b'], next: '2', total: 3 });
   await settle();
   void list.load('hot');
-  // The list that is coming has no second page yet.
+  // While a new list loads, there is no next page to ask for.
   void list.loadMore();
   answers[1]!.reject(connectionFailed());
   await settle();

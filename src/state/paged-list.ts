@@ -18,7 +18,6 @@ interface PagedListOptions<Item, Query, Cursor> {
     from: Cursor | undefined,
     signal: AbortSignal,
   ) => Promise<ListPage<Item, Cursor>>;
-  /** The way on that an error offers. */
   readonly recover?: ErrorRecovery;
 }
 
@@ -27,8 +26,8 @@ interface Loaded<Item, Query, Cursor> extends ListPage<Item, Cursor> {
 }
 
 /**
- * For numbered pages: what is new moves the others on, and the last of one page comes again as the first of the next.
- * Items without a number all count.
+ * Joins numbered pages without repeating items: a new item at the top moves the others on, so that the last one of a
+ * page comes again on the next. Items without an id are all kept.
  */
 export function joinOnce<Item>(
   held: readonly Item[],
@@ -49,12 +48,12 @@ const longestRetryMs = 20_000;
 export class PagedList<Item, Query = undefined, Cursor = string> extends ScreenState {
   readonly #options: PagedListOptions<Item, Query, Cursor>;
   readonly #loaded = signal<Loaded<Item, Query, Cursor> | undefined>(undefined);
-  /** Nothing until the first load has succeeded. */
+  /** `undefined` until the first load has succeeded. */
   readonly items = computed(() => this.#loaded.value?.items);
   readonly total = computed(() => this.#loaded.value?.total);
-  /** What the shown items were asked for with. */
+  /** The query of the shown items; another one may be loading. */
   readonly query = computed(() => this.#loaded.value?.query);
-  /** What leads to the next page. */
+  /** The cursor of the next page. */
   protected readonly next = computed(() => this.#loaded.value?.next);
   readonly hasMore = computed(() => this.next.value !== undefined);
   readonly #loading = signal<'' | 'list' | 'more'>('');
@@ -72,17 +71,17 @@ export class PagedList<Item, Query = undefined, Cursor = string> extends ScreenS
     this.register(() => this.#stopRetry());
   }
 
-  /** The first page of what is asked for. Overtakes whatever is loading. */
+  /** Loads the first page. Cancels whatever is loading. */
   load(query: Query): Promise<void> {
     return this.#loadPages(query, 1);
   }
 
-  /** Loads anew as much as is shown, and changes it at one go: nobody loses their place. */
+  /** Loads as many items again as are shown, and replaces them at once, so that the scroll position stays. */
   renew(query: Query): Promise<void> {
     return this.#loadPages(query, this.items.peek()?.length ?? 1);
   }
 
-  /** The user is back, and the list may have been changed elsewhere. Where no new one comes, it stays as it is. */
+  /** The user is back, and the list may have been changed elsewhere. If loading fails, it stays as it is. */
   async comeBack(leftAt = performance.now()): Promise<void> {
     const held = this.#loaded.peek();
     if (held && !this.hasJustBegun('page', leftAt))
@@ -96,7 +95,7 @@ export class PagedList<Item, Query = undefined, Cursor = string> extends ScreenS
       while (loaded.next !== undefined && loaded.items.length < atLeast) {
         const page = await fetch(query, loaded.next, signal);
         const items = this.join(loaded.items, page.items);
-        // A page that brings nothing new ends it: the user's next stroke asks on.
+        // A page without new items ends this: more is loaded when the user scrolls.
         const isIdle = items.length === loaded.items.length;
         loaded = { ...loaded, next: page.next, items };
         if (isIdle) break;
@@ -109,20 +108,20 @@ export class PagedList<Item, Query = undefined, Cursor = string> extends ScreenS
 
   async #tell(error: ApiError): Promise<void> {
     if (await this.#options.recover?.(error)) return;
-    // Without items the message stands in their place.
+    // Without items the page shows the error in their place.
     if (this.isShown && this.items.peek()) showSnackMessage(error.message);
   }
 
   /**
-   * The next page, unless something is loading. After a failure it waits a while, or until the user asks
-   * `again`: scrolling on must not send a request with each stroke. What may pass is tried again by itself.
+   * Loads the next page, unless something is loading. After a failure it does nothing for a while, except when the
+   * user asks `again`: scrolling must not send a request each time. Temporary failures are retried by themselves.
    */
   async loadMore(again = false): Promise<void> {
     const held = this.#loaded.peek();
     if (held?.next === undefined || this.#loading.peek() || (this.#retry && !again)) return;
     const error = await this.#load('more', async (signal) => {
       const page = await this.#options.fetch(held.query, held.next, signal);
-      // What was changed or removed while the page was on its way stays so.
+      // Not the items of before the request: some may have been changed or removed since.
       return { ...held, next: page.next, items: this.join(this.items.peek() ?? [], page.items) };
     });
     if (!error) return;
@@ -150,7 +149,7 @@ export class PagedList<Item, Query = undefined, Cursor = string> extends ScreenS
     this.#retry = undefined;
   }
 
-  /** Gives the error of a load that failed and was not overtaken. */
+  /** Returns the error of a failed load, unless a newer one has replaced it. */
   async #load(
     kind: 'list' | 'more',
     request: (signal: AbortSignal) => Promise<Loaded<Item, Query, Cursor>>,

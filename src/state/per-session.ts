@@ -7,8 +7,8 @@ export interface SignedInClient {
 }
 
 /**
- * Something that there is once in each session, for all screens: made when it is first asked for, and never seen
- * by the next user. With `guestStays`, what a guest has seen stays when they sign in, for the tap that asked for it.
+ * One value for each session, shared by all screens: made when it is first needed, and never seen by the next user.
+ * With `guestStays` a guest who signs in keeps theirs: the tap that asked them to sign in goes on with it.
  */
 export function perSession<Client extends SignedInClient, T>(
   make: (client: Client) => T,
@@ -30,10 +30,10 @@ interface UsedApp {
 }
 
 /**
- * Something that works on for the user while its screens are closed: one for all who ask, until the app has left the
- * session. Not until the session itself ends: what its requests hear then has yet to lead to the sign-in page.
- * `make` registers what undoes it. What sends in one session alone is `boundToSession`: the same user may have had to
- * begin another one, as by a new password, without the app's leaving.
+ * One value for each signed-in user, which works on while its screens are closed, such as payments. `make` registers
+ * what closes it. That happens when the app leaves the session, not yet when the service ends it: the failing requests
+ * still have to lead to the sign-in page. With `boundToSession` the user gets a new one in each `Session`: a changed
+ * password can begin another without the app leaving.
  */
 export function perUser<App extends UsedApp, T>(
   make: (app: App, register: (undo: () => void) => void) => T,
@@ -45,7 +45,7 @@ export function perUser<App extends UsedApp, T>(
     const { over } = app.api.tokens.session;
     const held = known.get(app.api);
     if (held?.session === session && !(boundToSession && held.over.aborted)) return held.made;
-    // Whoever asks has heard of the next user first.
+    // The caller may hear of a new session before this one's `onChange` does.
     held?.close();
     const undos: (() => void)[] = [];
     const close = () => {

@@ -16,7 +16,7 @@ export class Rotation {
     this.#isStill = isStill;
   }
 
-  /** Other things take the place of the former ones. */
+  /** Starts with a new list of `count` things. */
   begin(count: number, index = this.#index.peek()): void {
     this.#count = count;
     this.#index.value = index < count ? index : 0;
@@ -28,7 +28,7 @@ export class Rotation {
     this.#schedule();
   }
 
-  /** On, or back; after the last comes the first. */
+  /** After the last comes the first. */
   move(by: 1 | -1): void {
     if (this.#count > 1) this.#index.value = (this.#index.peek() + by + this.#count) % this.#count;
     this.#schedule();

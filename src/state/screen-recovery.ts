@@ -1,18 +1,17 @@
 import type { ApiError } from '../net/api-error.ts';
 import type { ErrorRecovery, ScreenState } from './screen-state.ts';
 
-/** The part of the app that offers the way on which an error asks for. */
 interface ErrorHandler {
   handleApiErrorWithRecovery(error: ApiError, options?: { readonly returnTo?: string }): Promise<boolean>;
 }
 
-/** Offers the way on that an error of the tool pages asks for; true when no message is needed. */
+/** For the pages below "/mini-apps": a captcha that an error asks for is answered there. */
 export const handleMiniAppApiError =
   (app: ErrorHandler): ErrorRecovery =>
   (error) =>
     app.handleApiErrorWithRecovery(error, { returnTo: '/mini-apps' });
 
-/** In a form the message stands too, whatever way on the error offers; words that were refused have none. */
+/** In a form the error's message always shows too. Refused input (400) needs nothing else. */
 export const recoverInForm =
   (form: ScreenState, recover: ErrorRecovery): ErrorRecovery =>
   async (error) => {

@@ -1,10 +1,10 @@
 import { batch, type ReadonlySignal, signal } from '@preact/signals';
 import { ApiError } from '../net/api-error.ts';
 
-/** A save tells its news this short a while before it leads back, and the list loads them at once. */
+/** After a save the list loads at once, and the user returns to it within this time: it need not load again. */
 const justMs = 1000;
 
-/** What a screen does with an error that has its own way on; true when it was taken care of. */
+/** Offers what an error asks for, such as signing in or an update. True when its message need not be shown. */
 export type ErrorRecovery = (error: ApiError) => boolean | Promise<boolean>;
 
 /**
@@ -54,7 +54,7 @@ export class ScreenState {
     return part;
   }
 
-  /** Whoever subscribes hands over the undo on the next line. */
+  /** Runs `undo` when the screen closes: call it right after each subscription. */
   protected register(undo: () => void): void {
     if (this.isShown) this.#undo.push(undo);
     else undo();
@@ -68,16 +68,15 @@ export class ScreenState {
     });
   }
 
-  /** Whether the error text is about this field: who doesn't see where it stands hears so at the field. */
+  /** Whether the error text is about this field: screen readers say so at the field. */
   isFaulty(field: unknown): boolean {
     return this.#faultyField.value === field;
   }
 
   /**
-   * Runs an action of the user unless one is running. An ApiError becomes the error text, or goes to
-   * `recover` first; anything else leaves a general text and goes on to the caller. `field` is the one that
-   * refused input is about, where there is no doubt.
-   * True when the action ended well and the screen is still shown.
+   * Runs an action of the user unless one is running. An `ApiError` goes to `recover`, and else becomes the error
+   * text; any other error shows a general text and is thrown. When the service refuses the input, the error is
+   * about `field`. True when the action succeeded and the screen is still shown.
    */
   protected async run(
     action: () => Promise<void>,
@@ -91,7 +90,7 @@ export class ScreenState {
       await action();
       return this.isShown;
     } catch (error) {
-      // What stops because the screen has closed is no fault.
+      // An action that was aborted because the screen closed has not failed.
       if (!this.isShown && error === this.closed.reason) return false;
       if (!(error instanceof ApiError)) {
         this.showError('操作失败，请稍后重试');
@@ -107,12 +106,12 @@ export class ScreenState {
     }
   }
 
-  /** An action has failed whose screen the user has left, maybe in the belief that it was done. */
+  /** An action has failed after the user left the screen, perhaps believing that it was done. */
   protected failedBehind(_error: ApiError): void {}
 
   /**
    * Runs a load of which only the newest counts: starting it again under the same name aborts the one
-   * before. Gives nothing when it was overtaken or the screen has closed; other failures are thrown.
+   * before. `undefined` when it was aborted or the screen has closed; other failures are thrown.
    */
   protected async newest<T>(name: string, load: (signal: AbortSignal) => Promise<T>): Promise<T | undefined> {
     this.#loads.get(name)?.abort();
@@ -131,7 +130,7 @@ export class ScreenState {
     }
   }
 
-  /** The same for what the screen can do without: a failed request gives nothing either. */
+  /** The same for data that the screen can do without: `undefined` also when the request failed. */
   protected async newestIfAny<T>(
     name: string,
     load: (signal: AbortSignal) => Promise<T>,
@@ -149,8 +148,8 @@ export class ScreenState {
   }
 
   /**
-   * Whether such a load has only just begun, and after the user had left (`leftAt`, by `performance.now()`): it serves
-   * the return too. What another phone did meanwhile is missing in an earlier one.
+   * Whether this load began a moment ago, and after the user left the screen (`leftAt`, by `performance.now()`): then
+   * their return needs no other one. An earlier load may lack what another phone has changed since.
    */
   protected hasJustBegun(name: string, leftAt: number): boolean {
     const begunAt = this.#begunAt.get(name) ?? Number.NEGATIVE_INFINITY;

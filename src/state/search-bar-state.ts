@@ -1,17 +1,17 @@
 import { type Signal, signal } from '@preact/signals';
 
-/** The screen that answers what is typed into the field of the top bar. */
+/** The search screen below the top bar, which searches for what is typed there. */
 export interface SearchBarUser {
   /** Each text as it is typed. */
   onQueryChanged(text: string): void;
   submitKeyword(text: string): void;
 }
 
-/** The search field of the top bar, as it stands over one search screen: each has a text of its own. */
+/** The search field in the top bar. Each search screen has its own. */
 export class SearchBarState {
   readonly text: Signal<string>;
   #user: SearchBarUser | undefined;
-  /** The field takes words before its screen has loaded. */
+  /** What the user did in the field before its screen had loaded. */
   #unanswered: 'typed' | 'submitted' | undefined;
 
   constructor(text: string) {
@@ -29,7 +29,7 @@ export class SearchBarState {
     else this.#unanswered = 'submitted';
   }
 
-  /** From now on `user` answers. Gives the keyword that was submitted before, for its first load. */
+  /** The search screen has loaded. Returns the keyword that was submitted before, for its first request. */
   connect(user: SearchBarUser): string | undefined {
     const text = this.text.peek();
     const unanswered = this.#unanswered;

@@ -14,7 +14,7 @@ import {
 export class Tag {
   readonly json: JsonObject;
   readonly tagId: number;
-  /** Nothing for a root. */
+  /** `undefined` for a root. */
   readonly parentId: number | undefined;
   readonly sortOrder: number;
 
@@ -30,7 +30,7 @@ export class Tag {
     return textOrEmpty(this.json.color);
   }
 
-  /** Of a root: how its family may be chosen from. */
+  /** Only of a root: how many tags below it may be chosen. */
   get selectMode(): string {
     return textOrEmpty(this.json.select_mode);
   }
@@ -82,7 +82,7 @@ export class TagTree {
     return this.#children.get(id) ?? [];
   }
 
-  /** Nothing for a tag whose chain of parents breaks; a chain that runs in a circle ends where it closes. */
+  /** `undefined` when one of the parents is missing. Parents that form a circle are followed once around. */
   rootTagIdOf(id: number): number | undefined {
     if (this.#roots.has(id)) return this.#roots.get(id);
     const seen = new Set<number>();
@@ -95,7 +95,7 @@ export class TagTree {
     return tag?.tagId;
   }
 
-  /** The way from just below the root down to the tag itself; a root has none. */
+  /** The ids from just below the root down to the tag itself; empty for a root. */
   ancestorPathIds(id: number): readonly number[] {
     const known = this.#paths.get(id);
     if (known) return known;
@@ -117,7 +117,7 @@ export class TagTree {
     return this.#byId.get(id)?.selectMode === 'multi_leaf';
   }
 
-  /** Of these, several may be chosen side by side. */
+  /** Of such tags several may be chosen together. */
   isDeepLeaf(id: number, rootId: number): boolean {
     const depth = this.#byId.get(rootId)?.leafMinDepth ?? 0;
     const isLeaf = this.isMultiLeafRoot(rootId) && depth >= 1 && this.childrenOf(id).length === 0;
@@ -155,7 +155,7 @@ export function loadTags(client: ApiClient, { force = false } = {}): Promise<rea
 
 const trees = new WeakMap<readonly Tag[], TagTree>();
 
-/** The same as a tree, which all screens share. */
+/** The catalogue as a tree, which all screens share. */
 export async function loadTagTree(client: ApiClient, options?: { force?: boolean }): Promise<TagTree> {
   const tags = await loadTags(client, options);
   const tree = trees.get(tags) ?? new TagTree(tags);
@@ -163,7 +163,7 @@ export async function loadTagTree(client: ApiClient, options?: { force?: boolean
   return tree;
 }
 
-/** The same tree, or a new one where it lacks one of these tags: only that tells whether it is no more. */
+/** Loads the catalogue again when the tree lacks one of these tags: it may be a new one. */
 export async function treeWithTags(
   client: ApiClient,
   tree: TagTree,
@@ -179,7 +179,7 @@ async function fetchTags(client: ApiClient): Promise<readonly Tag[]> {
   return asJsonMapList(Array.isArray(value) ? value : asJsonMap(value).tags).map((json) => new Tag(json));
 }
 
-/** The catalogue is a plain list: neither an object nor a mark of success is asked of the reply. */
+/** Not `sendJson`: the reply is a plain list, without the "ok" that other replies must have. */
 async function fetchCatalogTags(client: ApiClient, token: string | undefined): Promise<unknown> {
   const url = client.hosts.apiUri('/api/catalog/tags', { lang: 'zh' });
   const reply = await client.send({ method: 'GET', url, headers: client.headers({}, token) });

@@ -6,17 +6,17 @@ import { useIsInFront } from '../ui/layers/layers.tsx';
 import type { PagedList } from './paged-list.ts';
 
 type AnyList = Pick<PagedList<unknown, never>, 'items' | 'hasMore' | 'loadMore'> & {
-  /** What is left of the items to be shown, where some may go. */
+  /** The items that are shown, when some of them may be hidden. */
   readonly works?: ReadonlySignal<unknown>;
 };
 
-/** Pages without anything new, one after another; then only a new stroke asks on. */
+/** After so many pages in a row without new items, only scrolling loads more. */
 const mostIdlePages = 3;
 
 /**
- * Loads a list's next page while its end lies less than that many pixels below the screen. It measures again
- * after each page and each removal: a list that doesn't fill the screen is never scrolled. Behind another page
- * it waits, and measures again once the user is back.
+ * Loads a list's next page while its end is less than `distance` pixels below the screen. It measures again after
+ * each page and each removal: a list that doesn't fill the screen can't be scrolled. Behind another page it waits
+ * until the user is back.
  */
 export function useLoadOn(scroller: RefObject<HTMLElement | null>, list: AnyList, distance = 600): void {
   const isInFront = useIsInFront();
@@ -38,8 +38,8 @@ export function useLoadOn(scroller: RefObject<HTMLElement | null>, list: AnyList
         while (isWanted && idle.current.pages < mostIdlePages && list.hasMore.peek() && isNearEnd()) {
           const before = list.items.peek();
           await list.loadMore();
-          // No page came, as while the list is renewed: whatever changes it next runs the effect anew. So does
-          // something new, over what is drawn by then.
+          // No page came, as while the list reloads, or one with new items. Either way the next change of the items
+          // runs this effect again, once they are drawn.
           if (list.items.peek() === before || endOfList() !== idle.current.end) break;
           idle.current.pages++;
         }
@@ -53,7 +53,7 @@ export function useLoadOn(scroller: RefObject<HTMLElement | null>, list: AnyList
     };
     void loadOn();
     element.addEventListener('scroll', follow, { passive: true });
-    // What failed for want of a network need not wait any longer.
+    // A page that failed without a network is retried as soon as there is one.
     const stopWaiting = onNetworkBack(() => isNearEnd() && void list.loadMore(true));
     return () => {
       isWanted = false;

@@ -61,7 +61,7 @@ test('pages without anything new are not asked for without end', async () => {
 
 test('a list whose end is reached while it is renewed loads on afterwards, though nothing in it is new', async () => {
   const { items, loadMore } = showList(['a', 'b']);
-  // Nothing more loads meanwhile.
+  // This `loadMore` brings nothing, as while a list reloads.
   await aWhile();
   loadMore.mockClear();
   items.value = [...items.value];

@@ -9,7 +9,7 @@ interface RotationOptions {
   readonly startsAnew?: boolean;
 }
 
-/** The rotation of a view over its list, for as long as the view stands. */
+/** Shows the things of a list in turn, until the view is gone. */
 export function useRotation(
   list: readonly unknown[],
   { everyMs, isPlaying, startsAnew }: RotationOptions,

@@ -5,19 +5,19 @@ import { useLayerClosed, useReturn } from '../ui/layers/layers.tsx';
 import type { ScreenState } from './screen-state.ts';
 
 /**
- * The view's state object: made at its first drawing, closed when the view goes or its page begins to. Whoever would
- * lose with it what is typed into a form is asked first.
+ * The view's state object: made at the first render, closed when the view unmounts or its page begins to close. The
+ * user is asked first when that would lose what they typed into a form.
  */
 export function useScreenState<T extends ScreenState>(create: () => T): T {
   const [state] = useState(create);
-  // Other effects begin after the next frame: a view that is gone by then would never undo them.
+  // `useEffect` runs only after the next frame: a view that unmounts before that would never close its state.
   useLayoutEffect(() => () => state.close(), [state]);
   useLayerClosed(() => state.close());
   useUnsavedInput(() => state.unsavedForm);
   return state;
 }
 
-/** The same for a state that loads as soon as its view stands. */
+/** The same for a state that loads as soon as its view is there. */
 export function useLoadedState<T extends ScreenState & { load(): Promise<void> }>(create: () => T): T {
   const state = useScreenState(create);
   useEffect(() => void state.load(), [state]);
@@ -33,7 +33,10 @@ export function useFollowingState<
   return state;
 }
 
-/** What stands beside a page's main thing, and may have failed without it. `load` asks only for what is missing. */
+/**
+ * For what a page shows beside its main content. It may have failed to load on its own: `load` runs again when the
+ * network or the user is back, and should request only what is missing.
+ */
 export function useMissing(load: () => void): void {
   const latest = useRef(load);
   latest.current = load;

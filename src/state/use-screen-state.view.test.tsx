@@ -101,7 +101,7 @@ test('on a screen what is open closes first, then back asks, and goes on once it
       </ScreenBackContext.Provider>
     </LayerHost>,
   );
-  // Who leaves by another way finds it as it was.
+  // Leaving by a tab does not ask, but keeps the screen while this is true.
   await expect.poll(() => unsavedWork.some((hasSome) => hasSome())).toBe(true);
   back();
   expect([isOpen.value, layers.top]).toEqual([false, undefined]);

@@ -31,7 +31,7 @@ export class WallClock {
     this.#timer = setTimeout(() => this.#tick(), minuteMs - (now.getTime() % minuteMs));
   }
 
-  /** Whoever is at today when a new one begins is led on to it; whoever chose another day stays there. */
+  /** At midnight, `goTo` moves a screen that shows today on to the new day. Another chosen day stays. */
   leadOn(chosen: ReadonlySignal<string>, goTo: (today: string) => void): () => void {
     let before = this.#today.peek();
     return onChange(this.#today, (today) => {

@@ -3,7 +3,7 @@ import './look/design-tokens.css';
 import { afterAll, beforeAll, expect, vi } from 'vitest';
 import { resetScale, stopRolling } from './layers/show-view.ts';
 
-/** Each test file has a frame in the runner's page: a finger finds its place only where neither has moved. */
+/** Each test file runs in a frame of the runner's page. Touches miss when either is scrolled or zoomed. */
 const frame = frameElement as HTMLElement;
 const runner = frame.ownerDocument;
 
@@ -30,12 +30,12 @@ const settle = () =>
   });
 
 beforeAll(async () => {
-  // On a line of text it would make the runner's page higher than the window.
+  // As an inline element, the frame would make the runner's page higher than the window.
   frame.style.display = 'block';
   for (const { scrollingElement } of [runner, document]) scrollingElement?.scrollTo(0, 0);
   await stopRolling();
   await settle();
 });
 
-// Names the file that leaves something behind.
+// So that a failure names the test file that has left its page scrolled or zoomed.
 afterAll(settle);

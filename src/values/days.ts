@@ -6,7 +6,7 @@ const pattern = /^(\d{4})-(\d{2})-(\d{2})$/;
 
 export const padTwoDigits = (value: number): string => String(value).padStart(2, '0');
 
-/** The day's number on an endless calendar; nothing for a text that names no day. */
+/** Days since 1970-01-01; `undefined` for an invalid day. */
 function dayNumber(day: string): number | undefined {
   const match = pattern.exec(day);
   if (!match) return undefined;
@@ -24,7 +24,11 @@ export function dayKeyYmd(time: Date | number): string {
   return `${date.getFullYear()}-${padTwoDigits(date.getMonth() + 1)}-${padTwoDigits(date.getDate())}`;
 }
 
-/** The day that many days later; a text that names no day gives the empty text. */
+/** The day itself, or the nearest from the first to the last. */
+export const clampDay = (day: string, first: string, last: string): string =>
+  day < first ? first : day > last ? last : day;
+
+/** Empty for an invalid day. */
 export function addDays(day: string, count: number): string {
   const number = dayNumber(day);
   return number === undefined ? '' : dayOfNumber(number + count);
@@ -41,13 +45,12 @@ export const weekStartMonday = (day: string): string => addDays(day, 1 - weekday
 
 export const monthStart = (day: string): string => `${day.slice(0, 7)}-01`;
 
-/** The first day of the month that many months after this day's, or after this month. */
+/** The first day of the month that comes `count` months later. `day` may be a month too. */
 export function addMonths(day: string, count: number): string {
   const months = Number(day.slice(0, 4)) * 12 + Number(day.slice(5, 7)) - 1 + count;
   return `${String(Math.floor(months / 12)).padStart(4, '0')}-${padTwoDigits((months % 12) + 1)}-01`;
 }
 
-/** The month that many months later. */
 export const shiftMonth = (month: string, count: number): string => addMonths(month, count).slice(0, 7);
 
 /** The same day of another month, or that month's last. */
@@ -57,14 +60,14 @@ export function dayInMonth(day: string, month: string): string {
   return same < last ? same : last;
 }
 
-/** "3.5 周二"; the empty text for a text that names no day. */
+/** "3.5 周二"; empty for an invalid day. */
 export function formatMonthDayWeekday(day: string): string {
   if (!isDay(day)) return '';
   const [, month, date] = day.split('-').map(Number);
   return `${month}.${date} 周${'一二三四五六日'[weekday(day) - 1]}`;
 }
 
-/** For lists that go over years: "2022.2.7 周一" where the day lies in another year than that moment. */
+/** With its year, "2022.2.7 周一", only when that isn't the year of `now`. */
 export function formatListedDay(day: string, now: Date | number): string {
   const isOfThisYear = day.slice(0, 4) === dayKeyYmd(now).slice(0, 4);
   return isOfThisYear || !isDay(day)
@@ -72,7 +75,7 @@ export function formatListedDay(day: string, now: Date | number): string {
     : `${Number(day.slice(0, 4))}.${formatMonthDayWeekday(day)}`;
 }
 
-/** One day, or from the first to the last; in a list over years `now` tells which of them need no year. */
+/** "5.1 周五 – 5.3 周日", or a single day. With `now`, days of other years show their year. */
 export function formatDayRange(start: string, end: string, now?: Date | number): string {
   const format = (day: string) =>
     now === undefined ? formatMonthDayWeekday(day) : formatListedDay(day, now);

@@ -6,7 +6,7 @@ export const dayMinutes = 24 * 60;
 
 export const isClockTime = (text: string): boolean => /^([01]\d|2[0-3]):[0-5]\d$/.test(text);
 
-/** The minutes since midnight; nothing for a text of another form. */
+/** The minutes since midnight; `undefined` for any other text. */
 export function parseClockMinutes(text: string): number | undefined {
   const match = /^(\d{2}):(\d{2})$/.exec(text);
   return match ? Number(match[1]) * 60 + Number(match[2]) : undefined;
@@ -15,7 +15,7 @@ export function parseClockMinutes(text: string): number | undefined {
 export const formatClockMinutes = (minutes: number): string =>
   `${padTwoDigits(Math.floor(minutes / 60))}:${padTwoDigits(minutes % 60)}`;
 
-/** The time that many minutes later on the same day; nothing when the day ends before. */
+/** `undefined` when that is past midnight. */
 export function addMinutesToTimeText(time: string, minutes: number): string | undefined {
   const start = parseClockMinutes(time);
   return start === undefined || start + minutes >= dayMinutes

@@ -25,7 +25,7 @@ test('odd values never fail a reader', () => {
 });
 
 test('a long reply is read whole, and a broken one not at all', () => {
-  // Longer than what is decoded at once, at whose end a character is cut in two.
+  // Longer than one piece of the decoder, with a character that the end of the piece cuts in two.
   const long = `a${'约拍'.repeat(40_000)}`;
   const bytes = new TextEncoder().encode(JSON.stringify(long));
   expect(decodeJson(bytes)).toBe(long);

@@ -2,9 +2,9 @@ export type JsonObject = { readonly [key: string]: unknown };
 
 // Replies stay JSON and are read through these: a wrong type gives the stated default, never an error.
 
-/** The value of a JSON text, or of its bytes in UTF-8; nothing when it is none. */
+/** Reads JSON as text or as UTF-8 bytes; `undefined` when it is invalid. */
 export function decodeJson(json: string | Uint8Array): unknown {
-  // Nothing kept yet. An error at the first start would have the browser read the whole script once more.
+  // At the first start nothing is stored yet. An error thrown then makes the browser parse the whole script again.
   if (json === '') return undefined;
   try {
     return JSON.parse(typeof json === 'string' ? json : decodeText(json));
@@ -15,7 +15,7 @@ export function decodeJson(json: string | Uint8Array): unknown {
 
 const pieceSize = 64 * 1024;
 
-/** In pieces: for a megabyte at one go the browser takes new memory, which costs more than all the rest. */
+/** Piece by piece: for a megabyte at once the browser allocates memory, which takes longer than the decoding. */
 function decodeText(bytes: Uint8Array): string {
   const decoder = new TextDecoder('utf-8', { fatal: true });
   let text = '';
@@ -28,7 +28,7 @@ function decodeText(bytes: Uint8Array): string {
 export const isJsonObject = (value: unknown): value is JsonObject =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
-/** Nothing reads as the empty text; a number or truth value as its text. */
+/** Empty for `null` and `undefined`; numbers and booleans become their text. */
 export function textOrEmpty(value: unknown): string {
   if (value === null || value === undefined) return '';
   if (typeof value === 'string') return value;
@@ -41,7 +41,7 @@ export function jsonIntOrNull(value: unknown): number | undefined {
   return number === undefined ? undefined : Math.trunc(number);
 }
 
-/** The record's own number; 0 when it has none. */
+/** The record's `id`; 0 when it has none. */
 export const jsonIdOf = (record: JsonObject): number => jsonIntOrNull(record.id) ?? 0;
 
 /** A JSON number cut to a whole one; texts do not count. */
@@ -59,7 +59,7 @@ export function jsonDoubleOrNull(value: unknown): number | undefined {
 export const jsonToDouble = (value: unknown): number =>
   typeof value === 'number' && Number.isFinite(value) ? value : 0;
 
-/** Whether a reply says something under each of these names. */
+/** Whether a reply has a value in each of these fields. An empty object is none. */
 export const tells = (reply: JsonObject, ...names: string[]): boolean =>
   names.every((name) => {
     const value = reply[name];

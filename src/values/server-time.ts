@@ -1,4 +1,7 @@
-/** The day of a moment that the service names, as the phone's clock shows it: "2026/3/5". Empty for none. */
+/**
+ * The day of a timestamp from the service, in the phone's time zone: "2026/3/5". Empty for an invalid one. Those
+ * without a "T" are in UTC.
+ */
 export function formatServerDateYmdSlash(text: string): string {
   const time = text.trim();
   const date = new Date(time.includes('T') ? time : `${time.replace(' ', 'T')}Z`);

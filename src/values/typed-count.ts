@@ -1,6 +1,6 @@
 /**
- * A typed count: `null` while nothing is typed, and nothing for a text that is no plain whole number. "4-6" or "10天"
- * must not pass for an empty field. Chinese keyboards write wide digits.
+ * A typed count: `null` for an empty field, `undefined` for anything but a whole number, such as "4-6" or "10天".
+ * Chinese keyboards also write full-width digits.
  */
 export function parseCount(text: string): number | null | undefined {
   const typed = text.trim();

@@ -27,7 +27,7 @@ export function blockPictureRoutes(desk: CardDesk, saves: RepeatedSaves, uploads
     };
   };
 
-  /** The only picture of a block is replaced; others come behind those that are there. */
+  /** In a block for a single picture the new one replaces it; in others new ones are added at the end. */
   const put = (block: SavedBlock, count: number, take: () => readonly CardPicture[]): Json => {
     const slots = kindOf(block.block_type)?.slots ?? 0;
     const kept = slots === 1 ? [] : block.pictures;

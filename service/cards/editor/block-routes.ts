@@ -49,7 +49,7 @@ export function blockRoutes(desk: CardDesk, saves: RepeatedSaves): Route[] {
     remove(`${path}/:id`, (call) => {
       const card = book.of(call.userId);
       const id = idOf(call);
-      // It may have gone already: a request can arrive twice.
+      // A block that is deleted already is no error: a request can arrive twice.
       if (id < 1 || id > card.lastId) throw notFound('这个块不存在。');
       card.blocks = card.blocks.filter(({ block_id }) => block_id !== id);
       return {};

@@ -11,7 +11,7 @@ import { pictureTextsOf, reviewOf, type SavedBlock, type SavedCard } from '../sa
 import { isSocial } from '../shown-blocks.ts';
 import type { CardDesk } from '../shown-card.ts';
 
-/** How many works can open a card. */
+/** How many works the editor offers for the card's intro. */
 const mostOpeners = 12;
 
 const describeBlock = (block: SavedBlock): Json => {
@@ -39,7 +39,7 @@ export const thumbOf = ({ id, picture }: Work): Json => ({
 export const publicWorksOf = ({ works }: CardDesk, userId: number): Work[] =>
   works.madeBy(userId, 0).sort((a, b) => b.createdAt - a.createdAt);
 
-/** What a wall of works can be narrowed to. */
+/** The tags and collections to which a wall of works can be limited. */
 function describeFilters({ context, queues }: CardDesk, works: readonly Work[], userId: number): Json {
   const tags = tagsOf(context.store).flatMap(({ tag_id, name }) => {
     const count = works.filter((work) => work.tags.includes(tag_id)).length;

@@ -10,7 +10,7 @@ import { savePage } from './save-page.ts';
 import { Uploads } from './uploads.ts';
 import { versionRoutes } from './version-routes.ts';
 
-/** In code units of its JSON; a full one has some fifty thousand. */
+/** In characters of the card's JSON; a full card has some fifty thousand. */
 const largestCard = 1_000_000;
 
 /** What creators do with their own cards. */
@@ -18,7 +18,7 @@ export function editorRoutes(desk: CardDesk): Route[] {
   const { book, members } = desk;
   const saves = new RepeatedSaves();
   const uploads = new Uploads(desk.context, desk.files);
-  /** Whatever a change brings, the card stays one that people can load. */
+  /** Refuses changes that would make the card too large to load. */
   const withLimit = (route: Route): Route => {
     if (route.method !== 'POST') return route;
     const handler: Handler = (call) => {

@@ -101,7 +101,7 @@ test('a layout brings its own background, and the former one can be taken back',
     effective_theme: 'kraft',
   });
   const back = { background_type: 'gradient', background_theme: 'night', text_color: '#F8FAFC' };
-  // Nothing may move over it.
+  // An animated background would cover the former one.
   await send('POST', 'page', member, { motion_bg: '' });
   await send('POST', 'page', member, back);
   expect((await cardOf('xingye24')).theme).toMatchObject({ dark: true, text_color: '#F8FAFC' });
@@ -116,7 +116,7 @@ test('a block is what visitors see of it, under one id', async () => {
     items,
     open_first: true,
   });
-  // A row that is still empty waits in the editor.
+  // Only the editor shows the empty row.
   const shown = { items: [{ q: '问', a: '答' }], open_first: true };
   expect(app_blocks.find((block) => block.id === id)?.config).toEqual(shown);
   expect(seen.blocks.find((block) => block.id === id)?.config).toEqual(shown);
@@ -305,7 +305,7 @@ test('whoever has published no works has pictures of the card on its cover, once
   const [address] = await cover();
   const statusOf = async () => (await service.call('GET', address!)).status;
   expect(await statusOf()).toBe(200);
-  // Whoever has kept the address doesn't see what was hidden since.
+  // The same address shows nothing once the block is hidden.
   const id = /\d+(?=\/[^/]+$)/.exec(address!)?.[0];
   await send('POST', `blocks/${id}`, token, { enabled: false });
   expect(await statusOf()).toBe(404);
@@ -338,7 +338,7 @@ test('what has left a card with the membership is for its owner alone, also by i
     (await service.call('GET', `/u/xingye24/media/${block_id}`, { token })).status;
   service.pass(5);
   expect(await seenBy()).toBe(200);
-  // No session outlives it, so this test is the last.
+  // All sessions end with this jump in time, so this test is the last.
   service.clock.now = new Date('2030-01-01T10:00:00+08:00');
   const owner = (await service.signIn('13800138009')).access_token;
   expect([await seenBy(), await seenBy(owner)]).toEqual([404, 200]);

@@ -22,7 +22,7 @@ function check(type: string, config: Json): void {
   }
 }
 
-/** Takes over what has changed of a block, or nothing of it. */
+/** Applies a change to a block, the whole change or nothing. */
 export function changeBlock(block: SavedBlock, body: Json, today: string): void {
   const { block_type: type } = block;
   const config = isJsonObject(body.config) ? body.config : {};
@@ -33,7 +33,7 @@ export function changeBlock(block: SavedBlock, body: Json, today: string): void 
   block.config = merge(block.config, { ...config, ...(isMedia && recognise(type, config.url)) });
   keepDays(block, rowsBefore, today);
   if (isJsonObject(body.content)) block.content = { ...block.content, ...body.content };
-  // A body that doesn't come with its text would still say the old one.
+  // The formatted text is dropped when only the plain one was sent: it would still be the old text.
   else if (isReworded) block.content = {};
   if (body.enabled !== undefined) block.enabled = readFlag(body, 'enabled');
 }

@@ -31,7 +31,7 @@ function oneOf<const T>(value: unknown, choices: readonly T[]): T {
 
 interface Change extends CardStyle {
   readonly body: Json;
-  /** Refuses a picture that may not open the card. */
+  /** Throws unless the work may be the card's intro. */
   readonly checkWork: (id: string) => void;
 }
 
@@ -61,7 +61,7 @@ const savers: Readonly<Record<string, (change: Change) => void>> = {
     );
     const { kind } = page.background;
     if (kind === 'gradient' || kind === 'image') return;
-    // A picture or gradient of one's own stays behind every layout.
+    // Only themes get this far: a picture or gradient of the owner's stays behind every layout.
     page.background = body.background_follow
       ? { kind: 'follow', theme: '' }
       : { kind: 'theme', theme: former };

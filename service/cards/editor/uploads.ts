@@ -23,13 +23,13 @@ const filmHeads = [
   ['mp4', 4, Buffer.from('ftyp').toString('hex')],
 ] as const;
 
-/** How long somebody takes to look at a picture. */
+/** How long the review of a picture takes. */
 const reviewMs = 2 * 60_000;
 const shownLimit = 2560;
 
 /**
- * Takes the files of a request for a card. They are read first and kept only when they are wanted: the same
- * request may have come before. None is ever removed, since an older version of the card may show it.
+ * Reads the files of a request for a card. They are stored only once the caller asks for it, as the same
+ * request may have come before. Stored files are never deleted: an older version of the card may show them.
  */
 export class Uploads {
   readonly #context: ServiceContext;
@@ -40,7 +40,7 @@ export class Uploads {
     this.#files = files;
   }
 
-  /** Those that can be taken, and why the others can't; refuses when there is none. */
+  /** The pictures that can be used, and why the others can't. Throws when there are none. */
   async pictures({ files }: Call) {
     if (files.length === 0) throw badRequest('请选择图片。');
     const { taken, refusals } = await readEach(files, (file) => this.#readPicture(file));
@@ -50,7 +50,7 @@ export class Uploads {
     return { keep, count: taken.length, refusals };
   }
 
-  /** Gives the addresses at which a film plays, and where the picture lies that came with it. */
+  /** Gives a function that stores the film and its still picture, and returns their addresses. */
   async film({ files }: Call): Promise<() => { film: string; poster: string }> {
     const file = files.find(({ field }) => field === 'video');
     const frame = files.find(({ field }) => field === 'frame');
@@ -60,7 +60,7 @@ export class Uploads {
     const [ending] = filmHeads.find(([, at, head]) => bytes.toString('hex', at, at + 4) === head) ?? [];
     if (!ending) throw badRequest('只支持 MP4 和 WebM 视频。');
     blankFilmTraces(bytes, ending);
-    // The film plays without it too.
+    // A film whose still picture is damaged is accepted without it.
     const keepFrame = frame && (await this.#readPicture(frame).catch(() => undefined));
     return () => ({
       film: filmAddress(this.#context.store.keepBytes(bytes, ending)),
@@ -80,7 +80,7 @@ export class Uploads {
     };
   }
 
-  /** Drawn anew it no longer says where it was taken. */
+  /** Encodes the picture anew, which removes its location and other metadata. */
   async #draw(file: UploadedFile): Promise<{ bytes: Uint8Array; ending: string }> {
     const { ending, pixels, upright } = await typeOfPicture(file);
     if (ending === 'gif') return withoutTraces(file);

@@ -6,7 +6,7 @@ import { versionKinds } from '../card-history.ts';
 import type { CardDesk } from '../shown-card.ts';
 
 const longestNote = 30;
-/** How many versions people may keep by hand. */
+/** How many versions users may store themselves. */
 const limits = { free: 3, member: 20 };
 
 /** The time in China, to the minute. */
@@ -20,7 +20,7 @@ export function versionRoutes(desk: CardDesk, saves: RepeatedSaves): Route[] {
   const savedByHand = (userId: number) => history.list(userId).filter(({ kind }) => kind === 'manual').length;
 
   const describe = (userId: number): Json => {
-    // The card as it is now always stands among them.
+    // The list always contains the present card.
     if (!history.current(userId)) history.add(userId, 'auto');
     const current = history.current(userId);
     const [count, limit] = [savedByHand(userId), limitOf(userId)];

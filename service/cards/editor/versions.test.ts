@@ -39,14 +39,14 @@ test('a version brings back the card as it was, and the present one stays', asyn
   const picture = await service.call('GET', shown!.config.images[0]!.image_url, { token });
   expect(picture.status).toBe(200);
 
-  // A list keeps the state that it finds.
+  // Listing the versions stores the present card as one.
   await send('POST', 'page', { headline: '又改了' });
   const replaced = await send('GET', 'page');
   const restore = (version = saved) =>
     send('POST', `versions/${version?.version_id}/restore`, { confirm: true });
   expect((await restore()).message).toBe('已恢复到 2026-11-14 10:00 的版本');
   const after = await send('GET', 'page');
-  // Bringing back an old look opens no card that was closed since.
+  // Restoring an old version doesn't open a card that was paused since.
   expect(after).toEqual({ ...before, page: { ...(before.page as Json), visibility: 'paused' } });
   expect(await current()).toMatchObject([{ note: '改之前' }]);
   const { items } = await list();

@@ -59,6 +59,6 @@ test.each([
   ],
 ])('%s', (_, card, pattern, result) => {
   expect(arranged(card, pattern)).toBe(result);
-  // Once more it changes nothing.
+  // Arranging the result again changes nothing.
   expect(arranged(result.replaceAll('+', ''), pattern)).toBe(result.replaceAll('+', ''));
 });

@@ -7,10 +7,10 @@ type Block = { readonly block_type: string; readonly config: Json };
 export const isAlike = (one: Block, other: Block): boolean =>
   one.block_type === other.block_type && isSocial(one) === isSocial(other);
 
-/** A pattern's places. Each block takes one of its kind, as long as there are some; the others join the last. */
+/** The places in a pattern. Each block takes a free one of its type, or the last one when none is free. */
 export function placesIn(pattern: readonly Block[]) {
   const free = new Set(pattern.keys());
-  /** The pattern's length for a block that it has nothing like. */
+  /** Gives the pattern's length for a block whose type it doesn't have. */
   const take = (block: Block): number => {
     const alike = [...pattern.keys()].filter((place) => isAlike(pattern[place]!, block));
     const place = alike.find((one) => free.has(one)) ?? alike.at(-1) ?? pattern.length;
@@ -23,7 +23,7 @@ export function placesIn(pattern: readonly Block[]) {
 const isHeading = ({ block_type }: Block): boolean =>
   block_type === 'section' || block_type === 'section_title';
 
-/** They stand between others and need no heading. */
+/** Blocks that only separate others and need no heading. */
 const isSpace = ({ block_type }: Block): boolean => ['divider', 'spacer', 'page_break'].includes(block_type);
 
 const isContent = (block: Block): boolean => !isHeading(block) && !isSpace(block);
@@ -42,9 +42,9 @@ function unitsOf(blocks: readonly SavedBlock[]): SavedBlock[][] {
 }
 
 /**
- * The own blocks in the order of a pattern, with those that it has beside them. Nothing of one's own goes, and what
- * stood under a heading still does. The signs under the owner's name come first. `isFrame`: a block that an earlier
- * pattern has brought and nobody has filled in; it goes where this one has no place for it.
+ * Puts the user's blocks into the order of a pattern, and adds those that only the pattern has. No block of
+ * the user's is lost, and each stays under its heading. Platform icons come first. `isFrame` recognises an
+ * empty block that came with an earlier pattern: it is removed when this pattern has no place for it.
  */
 export function arrange(
   own: readonly SavedBlock[],
@@ -59,11 +59,11 @@ export function arrange(
     isHeading(block) || !isFrame(block) || parts.some((part) => isAlike(part, block));
   const groups = unitsOf(own.filter((block) => !isSocial(block)))
     .map((blocks) => blocks.filter(stays))
-    // Nor does a heading stay that nobody has written and that stands over nothing.
+    // An empty heading from an earlier pattern is removed too when nothing stands under it.
     .filter((blocks) => !blocks.every((block) => isHeading(block) && isFrame(block)));
   const units = groups.map((blocks) => {
     const places = blocks.map((block) => (isHeading(block) ? parts.length : take(block)));
-    // Where there is more than room, that tells the place.
+    // Spacers and dividers only decide the place of a group that contains nothing else.
     const telling = blocks.some(isContent) ? isContent : isSpace;
     const told = places.filter((_, index) => telling(blocks[index]!));
     return { blocks, place: Math.min(...told, parts.length) };
@@ -73,12 +73,13 @@ export function arrange(
     if (blocks.length > 0) units.push({ blocks, place });
   }
 
-  // What has no heading, and no place under one, must not get under another's.
+  // Blocks without a heading, and without a place under one, come first: others would give them theirs.
   const first = parts.findIndex(isHeading);
   const isAbove = ({ blocks, place }: (typeof units)[number]): boolean =>
     !isHeading(blocks[0]!) && (first < 0 || place < first || place === parts.length);
   units.sort((a, b) => Number(isAbove(b)) - Number(isAbove(a)) || a.place - b.place);
 
+  // Blocks without a heading get the one that the pattern has over their place, once for all that follow.
   let heading: number | undefined;
   const arranged = units.flatMap((unit) => {
     const { blocks, place } = unit;

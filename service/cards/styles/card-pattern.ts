@@ -16,7 +16,7 @@ import { arrange, isAlike, placesIn } from './arrange-blocks.ts';
 
 export type ApplyMode = 'appearance' | 'structure';
 
-/** What one card can take over from another: how it looks, and nothing that it says or shows. */
+/** A card's style, for others to take over: its look and kinds of blocks, without texts and pictures. */
 export interface CardPattern {
   readonly page: Pick<
     CardPageSettings,
@@ -26,7 +26,7 @@ export interface CardPattern {
   readonly blocks: readonly Pick<SavedBlock, 'block_type' | 'config'>[];
 }
 
-/** Settings of blocks that are no content. */
+/** The settings of blocks that are a matter of style, not content. */
 const styleKeys = new Set(
   (
     'align autoplay bold border_shape border_style caption_pos cols columns corner display_mode divider fold ' +
@@ -37,7 +37,7 @@ const styleKeys = new Set(
 export const styleOf = (config: Json): Json =>
   Object.fromEntries(Object.entries(config).filter(([key]) => styleKeys.has(key)));
 
-/** How a card looks, out of all its settings. */
+/** Picks those of a card's settings that belong to its look. */
 export const lookOf = ({
   layout,
   background,
@@ -68,7 +68,7 @@ export function patternOf(card: SavedCard): CardPattern {
   });
 }
 
-/** The pattern with free looks where it has such for members, and what that replaces. */
+/** The pattern with free looks in place of those for members, and the names of the replaced ones. */
 function freePattern(pattern: CardPattern): { pattern: CardPattern; replaced: readonly string[] } {
   const { page, looks } = structuredClone(emptyCard());
   const style = {
@@ -84,7 +84,7 @@ const memberBlocksOf = ({ blocks }: CardPattern): string[] =>
     kind?.member ? [`版块：${kind.label}`] : [],
   );
 
-/** What those without a membership don't get of it. */
+/** The looks and blocks of a pattern that only members get. */
 export const memberItemsOf = (pattern: CardPattern): Record<ApplyMode, readonly string[]> => {
   const { replaced } = freePattern(pattern);
   return { appearance: replaced, structure: [...replaced, ...memberBlocksOf(pattern)] };
@@ -92,7 +92,7 @@ export const memberItemsOf = (pattern: CardPattern): Record<ApplyMode, readonly 
 
 type PatternBlock = CardPattern['blocks'][number];
 
-/** The blocks with the settings of their counterparts. */
+/** The blocks with the style settings of their counterparts in the pattern. */
 function dress(blocks: readonly SavedBlock[], pattern: CardPattern): SavedBlock[] {
   const { take } = placesIn(pattern.blocks);
   return blocks.map((block) => ({
@@ -101,14 +101,14 @@ function dress(blocks: readonly SavedBlock[], pattern: CardPattern): SavedBlock[
   }));
 }
 
-/** Visitors see something in them although nobody has put anything into them. */
+/** Types whose blocks show something without any input. */
 const fillsItself = new Set(['availability', 'works_wall']);
 
 /**
- * Puts a pattern onto a card and names what had to be replaced for want of a membership. `added`: the blocks that came
- * with earlier ones.
+ * Applies a pattern to a card. Gives the names of the looks that were replaced because the user is no member.
+ * `added`: the ids of blocks that came with earlier patterns.
  */
-export function wear(
+export function applyPattern(
   card: SavedCard,
   pattern: CardPattern,
   mode: ApplyMode,
@@ -144,7 +144,7 @@ function isUntouched({ block_type, config, content, pictures }: SavedBlock): boo
   return isBare && isDeepStrictEqual(wordsOf(config), wordsOf(kindOf(block_type)?.config));
 }
 
-/** What was added since stays below the block that it stands under, or at the end; `back` goes where it was. */
+/** Blocks added since stay below the block above them, or at the end; `back` return to their old places. */
 function inFormerOrder(
   blocks: readonly SavedBlock[],
   former: readonly SavedBlock[],
@@ -164,14 +164,14 @@ function inFormerOrder(
 /** A card before a style was put on it. */
 export interface CardBefore {
   readonly card: CardSnapshot;
-  /** The blocks that came with the style; nothing where it has left the order alone. */
+  /** The ids of blocks that came with the style; `undefined` when only the appearance was changed. */
   added?: readonly number[];
-  /** Those that went with it: empty frames of an earlier one. */
+  /** The ids of blocks that were removed with it: empty ones from an earlier style. */
   readonly gone?: readonly number[];
 }
 
-/** Takes a style off again: the card looks as it did before, and says, shows and hides what it does now. */
-export function takeOff(card: SavedCard, { card: before, added, gone = [] }: CardBefore): void {
+/** Undoes a style: the former looks return, while texts, pictures and hidden blocks stay as they are now. */
+export function undoPattern(card: SavedCard, { card: before, added, gone = [] }: CardBefore): void {
   card.page = { ...card.page, ...structuredClone(lookOf(before.page)) };
   card.looks = { ...card.looks, motion_bg: before.looks.motion_bg };
   const blocks = card.blocks.map((block) => {

@@ -7,19 +7,19 @@ import { blockById } from '../saved-card.ts';
 import type { CardDesk } from '../shown-card.ts';
 import {
   type ApplyMode,
+  applyPattern,
   type CardBefore,
   type CardPattern,
   lookOf,
   memberItemsOf,
-  takeOff,
-  wear,
+  undoPattern,
 } from './card-pattern.ts';
 
 interface Imports {
   lastId: number;
-  /** Before the last style. */
+  /** The card before the last style. */
   backup?: CardBefore & { readonly id: number };
-  /** Before the first one, and how many have come since. */
+  /** The card before the first style, and how many styles have been applied since. */
   original?: CardBefore & { count: number };
 }
 
@@ -39,7 +39,7 @@ export class StyleImports {
     return this.#context.store.section('card-styles', () => ({}));
   }
 
-  /** Gives the cards that have gone. */
+  /** Deletes the stored cards of users who have left, and returns them. */
   forget(hasLeft: HasLeft): CardSnapshot[] {
     const left = dropUsers(this.#all, hasLeft).flatMap(({ backup, original }) => [backup, original]);
     return left.flatMap((one) => one?.card ?? []);
@@ -51,7 +51,7 @@ export class StyleImports {
     return all[userId];
   }
 
-  /** Only for looks that come back with it. */
+  /** Whether restoring this card would bring back looks that the user may only have as a member. */
   #needsMembership(userId: number, { page, looks }: CardSnapshot): boolean {
     const pattern = { page: lookOf(page), motion: looks.motion_bg, blocks: [] };
     return !this.#desk.members.isMember(userId) && memberItemsOf(pattern).appearance.length > 0;
@@ -60,7 +60,7 @@ export class StyleImports {
   describe(userId: number) {
     const { backup, original } = this.#of(userId);
     return {
-      // Whose answer was lost finds the import here.
+      // After a lost reply the app finds the id of the import here.
       backup: { available: backup !== undefined, import_id: backup?.id ?? 0 },
       original: {
         available: original !== undefined,
@@ -70,7 +70,7 @@ export class StyleImports {
     };
   }
 
-  /** The blocks that have come with styles. */
+  /** The ids of the blocks that were added by styles. */
   addedTo(userId: number): readonly number[] {
     return this.#of(userId).original?.added ?? [];
   }
@@ -81,8 +81,8 @@ export class StyleImports {
     const card = book.of(userId);
     const [before, { lastId }] = [snapshotOf(card), card];
     history.keepPresent(userId, 'style');
-    const downgraded = wear(card, pattern, mode, members.isMember(userId), this.addedTo(userId));
-    // Put on again after a lost answer it changes nothing, and the way back still leads to the card before.
+    const downgraded = applyPattern(card, pattern, mode, members.isMember(userId), this.addedTo(userId));
+    // Applied again after a lost reply, a style changes nothing: the backup must stay the card before it.
     if (!imports.backup || !isDeepStrictEqual(snapshotOf(card), before)) {
       const ids = card.blocks.map(({ block_id }) => block_id).filter((id) => id > lastId);
       const added = mode === 'structure' ? ids : undefined;
@@ -95,9 +95,9 @@ export class StyleImports {
     return { import_id: imports.lastId, undo_seconds: undoSeconds, downgraded };
   }
 
-  #takeOff(userId: number, before: CardBefore): void {
+  #undoPattern(userId: number, before: CardBefore): void {
     this.#desk.history.keepPresent(userId, 'style');
-    takeOff(this.#desk.book.of(userId), before);
+    undoPattern(this.#desk.book.of(userId), before);
   }
 
   /** Takes off the last style, or the one with that id. It may be off already: a request can arrive twice. */
@@ -108,7 +108,7 @@ export class StyleImports {
     if (!backup || (id !== undefined && backup.id !== id)) {
       throw new Refusal(409, 'style_not_undoable', '这次套用已经不能撤销。');
     }
-    this.#takeOff(userId, backup);
+    this.#undoPattern(userId, backup);
     delete imports.backup;
     if (original && --original.count === 0) delete imports.original;
   }
@@ -118,7 +118,7 @@ export class StyleImports {
     if (!imports.original) throw new Refusal(409, 'no_original', '没有可以恢复的原排版。');
     if (this.#needsMembership(userId, imports.original.card))
       throw membershipRequired('原排版用了会员外观，开通会员后可以恢复。');
-    this.#takeOff(userId, imports.original);
+    this.#undoPattern(userId, imports.original);
     delete imports.original;
     delete imports.backup;
   }

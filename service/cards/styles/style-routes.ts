@@ -3,7 +3,7 @@ import { readFlag, readText, wholeOf } from '../../core/read-fields.ts';
 import type { RepeatedSaves } from '../../core/repeated-saves.ts';
 import { textOf, trimmed } from '../../core/values.ts';
 import type { CardDesk } from '../shown-card.ts';
-import { type ApplyMode, type CardPattern, memberItemsOf, patternOf, wear } from './card-pattern.ts';
+import { type ApplyMode, applyPattern, type CardPattern, memberItemsOf, patternOf } from './card-pattern.ts';
 import { labelsOf } from './pattern-labels.ts';
 import { StyleImports } from './style-imports.ts';
 import { type StyleShare, StyleShares } from './style-shares.ts';
@@ -47,7 +47,13 @@ export function styleRoutes(desk: CardDesk, saves: RepeatedSaves): Route[] {
       const code = query.get('code');
       const pattern = code ? shares.find(code).pattern : templateOf(query.get('template'));
       const card = structuredClone(book.of(userId));
-      wear(card, pattern, readMode(query.get('mode')), members.isMember(userId), imports.addedTo(userId));
+      applyPattern(
+        card,
+        pattern,
+        readMode(query.get('mode')),
+        members.isMember(userId),
+        imports.addedTo(userId),
+      );
       return { card: desk.describe(book.ownerById(userId), userId, card) };
     }),
 

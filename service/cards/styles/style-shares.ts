@@ -15,7 +15,7 @@ export interface StyleShare {
   revoked: boolean;
 }
 
-/** Of one user; as many that have been stopped stay in the list. */
+/** The most styles that one user can share. As many revoked ones stay in the list. */
 const mostShares = 100;
 
 /** Without letters that are taken for digits or for one another. */

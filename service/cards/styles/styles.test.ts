@@ -77,7 +77,7 @@ test.each(['undo', 'restore-backup', 'restore-original'])(
   '%s brings back the card as it was',
   async (way) => {
     const before = await open(member);
-    // The second time after a lost answer: the way back leads past both.
+    // The second request is a retry after a lost reply: undoing must lead back to the card before both.
     for (const key of ['first', 'second']) {
       const headers = { 'x-tavlo-idempotency-key': key };
       const body = { id: 'diary', mode: 'structure' };
@@ -88,7 +88,7 @@ test.each(['undo', 'restore-backup', 'restore-original'])(
     const { import_id } = backup;
     expect((await send('POST', `style-share/${way}`, member, { import_id })).ok).toBe(true);
     expect(await open(member)).toEqual(before);
-    // Sent again after a lost answer, an undo has been done; a restore tells that nothing is left to do.
+    // A retry after a lost reply: to undo again succeeds, to restore again is refused.
     expect((await send('POST', `style-share/${way}`, member, { import_id })).ok).toBe(way === 'undo');
     expect(await open(member)).toEqual(before);
     expect(await stateOf(member)).toMatchObject({
@@ -143,7 +143,7 @@ test.each(['restore-backup', 'restore-original'])(
 );
 
 test('frames that nobody has filled in go with the next template, and come back when it is taken off', async () => {
-  // Its card is empty.
+  // This account's card is empty.
   const token = (await service.signIn('13800138013')).access_token;
   const wear = (id: string) => send('POST', 'templates/apply', token, { id, mode: 'structure' });
   const types = async () => (await open(token)).blocks.map(({ block_type }) => block_type).join(' ');

@@ -99,7 +99,7 @@ function read([id, name, tagged, { motion = '', ...look }, blocks]: Row): CardTe
 
 export const cardTemplates: readonly CardTemplate[] = rows.map(read);
 
-/** The ground as a style sheet would write it. */
+/** The background as CSS. */
 function groundOf({ page }: CardPattern): string {
   const own = (page.page_style.background as Json | undefined)?.gradient as Json | undefined;
   const settings = { ...emptyCard().page, ...page };

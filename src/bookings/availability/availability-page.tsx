@@ -116,10 +116,10 @@ function CalendarCard({ state }: PartProps) {
         <NoticeBanner message="点一天选中，再点取消；长按一天后再点另一天，可以一次选一段；选好后在下方设置状态、城市和备注。" />
       </div>
       <ul class={css.legend}>
-        {[1, 2, 3, 4].map((value) => (
+        {[...dayStates].map(([value, { label, colour }]) => (
           <li key={value}>
-            <span class={css.dot} style={{ background: dayStates.get(value)?.colour }} />
-            {dayStates.get(value)?.label}
+            <span class={css.dot} style={{ background: colour }} />
+            {label}
           </li>
         ))}
         <li>

@@ -5,6 +5,9 @@ import type { AvailabilityPageState } from './availability-page-state.ts';
 import { dayStates } from './day-states.ts';
 import css from './selection-bar.module.css';
 
+/** The last one takes the marks back. */
+const choices = [...dayStates, [0, { label: '清除', colour: '#24212a' }] as const];
+
 /** What is to be said of the picked days. */
 export function SelectionBar({ state }: { state: AvailabilityPageState }) {
   const { selection } = state;
@@ -23,7 +26,7 @@ export function SelectionBar({ state }: { state: AvailabilityPageState }) {
       </div>
       {/* biome-ignore lint/a11y/useSemanticElements: the chips take their colours from the states. */}
       <div class={css.states} role="group" aria-label="状态">
-        {[...dayStates].map(([value, { label, colour }]) => (
+        {choices.map(([value, { label, colour }]) => (
           <button
             key={value}
             type="button"

@@ -3,7 +3,7 @@ import { ApiError } from '../../net/api-error.ts';
 import { generalFailure } from '../../state/page-state.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
-import { addDays } from '../../values/days.ts';
+import { addDays, clampDay } from '../../values/days.ts';
 import { onLedgerChanged } from '../common/ledger-news.ts';
 import { loadAgainLater } from '../common/load-again.ts';
 import type { CalendarApi } from './calendar-api.ts';
@@ -14,7 +14,7 @@ import {
   nothingOnDay,
 } from './calendar-entries.ts';
 import type { CalendarReply } from './calendar-reply.ts';
-import { clampedDay, type DayRange } from './calendar-views.ts';
+import type { DayRange } from './calendar-views.ts';
 
 /** What was asked for, and what the service said about it. */
 interface LoadedCalendar {
@@ -105,7 +105,7 @@ export class CalendarData extends ScreenState {
     const request = async (signal: AbortSignal) => {
       const windows: DayRange[] = [];
       for (let { start } = range; start <= range.end; start = addDays(start, windowDays)) {
-        windows.push({ start, end: clampedDay(listWindow(start).end, range) });
+        windows.push({ start, end: clampDay(listWindow(start).end, range.start, range.end) });
       }
       const replies = await Promise.all(windows.map((window) => this.#fetch(window, signal)));
       return replies.reduce((old, added) => mergeCalendarReplies(old, added));

@@ -1,3 +1,4 @@
+import { clampDay } from '../../values/days.ts';
 import { parseClockMinutes } from '../../values/hours.ts';
 import { hoursOf, isCancelled, type ListedOrder } from '../common/listed-order.ts';
 import { dueDay } from '../common/listed-todo.ts';
@@ -10,7 +11,7 @@ import type {
   Holiday,
   PlannedShoot,
 } from './calendar-reply.ts';
-import { clampedDay, type DayRange, eachDay } from './calendar-views.ts';
+import { type DayRange, eachDay } from './calendar-views.ts';
 
 const entryKinds = ['bookings', 'dues', 'schedule', 'events', 'todos', 'plans'] as const;
 
@@ -54,6 +55,7 @@ const spans: ForEachKind<readonly [string, string]> = {
 /** Sorts a reply by day, once. What lasts several days stands on each of them within the range. */
 export function entriesByDay(reply: CalendarReply, range: DayRange): ReadonlyMap<string, CalendarDayEntries> {
   const days = new Map<string, OpenDay>();
+  const clamp = (day: string) => clampDay(day, range.start, range.end);
   const at = (day: string): OpenDay => {
     const known = days.get(day) ?? emptyDay();
     days.set(day, known);
@@ -68,7 +70,7 @@ export function entriesByDay(reply: CalendarReply, range: DayRange): ReadonlyMap
         add(entry, at(first));
         continue;
       }
-      const loaded = { start: clampedDay(first, range), end: clampedDay(last, range) };
+      const loaded = { start: clamp(first), end: clamp(last) };
       for (const day of eachDay(loaded)) if (first <= day && day <= last) add(entry, at(day));
     }
   };

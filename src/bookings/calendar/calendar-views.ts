@@ -17,10 +17,6 @@ export interface DayRange {
 
 export const isWithin = (day: string, { start, end }: DayRange): boolean => start <= day && day <= end;
 
-/** The day itself, or the nearest within the range. */
-export const clampedDay = (day: string, { start, end }: DayRange): string =>
-  day < start ? start : day > end ? end : day;
-
 /** The days from the first to the last. */
 export function* eachDay({ start, end }: DayRange): Generator<string> {
   for (let day = start; day && day <= end; day = addDays(day, 1)) yield day;

@@ -1,6 +1,6 @@
 import { type JsonObject, jsonIntOrNull, textOrEmpty } from '../../values/json.ts';
 import { joinParts } from './join-parts.ts';
-import { orderStatus } from './order-labels.ts';
+import { orderStatus } from './ledger-codes.ts';
 
 /** An order as lists, tasks and the calendar show it. Texts are empty where nothing is known. */
 export function readListedOrder(json: JsonObject) {

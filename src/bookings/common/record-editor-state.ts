@@ -2,46 +2,29 @@ import { batch, computed, type ReadonlySignal, type Signal, signal } from '@prea
 import { ApiError } from '../../net/api-error.ts';
 import type { LeftDraft } from '../../state/draft-store.ts';
 import { FormDraft } from '../../state/form-draft.ts';
-import { mergeChanges } from '../../state/merge-changes.ts';
 import { generalFailure } from '../../state/page-state.ts';
-import { askWhetherNew, FirstSave, type ListedRecord } from '../../state/saving/first-save.ts';
-import { saveChanges } from '../../state/saving/save-changes.ts';
+import { FirstSave } from '../../state/saving/first-save.ts';
 import { noteSave, savesEnded } from '../../state/saving/saves-under-way.ts';
 import { handleMiniAppApiError, recoverInForm } from '../../state/screen-recovery.ts';
-import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
+import type { ErrorRecovery } from '../../state/screen-state.ts';
 import { dayKeyYmd } from '../../values/days.ts';
 import { isJsonObject, type JsonObject, jsonIntOrNull, textOrEmpty } from '../../values/json.ts';
 import type { LedgerScope } from '../frame/ledger-page-state.ts';
 import { onLedgerChanged, tellLedgerChanged } from './ledger-news.ts';
 import { loadAgainLater } from './load-again.ts';
+import { RecordChanges } from './record-changes.ts';
+import { type EditedRecord, RecordForm } from './record-form.ts';
+import { draftRules, type Fault, type JoinedRecord, type RecordFormat } from './record-format.ts';
 import { sendChange } from './send-change.ts';
-
-interface EditedRecord {
-  readonly kind: 'order' | 'event';
-  /** Where its replies tell the record's id. */
-  readonly idKey: string;
-  /** A new record has none until it is saved. */
-  readonly id: number | undefined;
-  readonly draft: { readonly kind: string; readonly id: string | number };
-}
-
-type Fault = readonly [message: string, field: unknown];
-
-/** What was typed, joined with what was changed elsewhere. */
-export interface JoinedRecord<Fields> {
-  readonly fields: Fields;
-  /** What the user has to look at before it may be saved. */
-  readonly doubt?: Fault;
-}
 
 /**
  * The life of a form for one record of the ledger, which the service takes as a whole. It loads around what is typed,
- * follows what is saved elsewhere, keeps a draft, and saves and deletes. Each form brings its fields, their reader and
- * writer, and its requests.
+ * follows what is saved elsewhere, keeps a draft, and saves and deletes.
  */
-export abstract class RecordEditorState<Fields extends object> extends ScreenState {
+export abstract class RecordEditorState<Fields extends object> extends RecordForm<Fields> {
   readonly #app: LedgerScope;
-  readonly #edited: EditedRecord;
+  readonly #edited: EditedRecord<Fields>;
+  readonly #format: RecordFormat<Fields>;
   readonly #recover: ErrorRecovery;
   readonly #id: Signal<number | undefined>;
   readonly #saved = signal<JsonObject>({});
@@ -58,8 +41,7 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
   #shown: Fields | undefined;
   readonly #firstSave: FirstSave<JsonObject>;
   readonly #draft: FormDraft;
-  /** What was sent without an answer: the service may have it, and not what the form began with. */
-  #unanswered: readonly Fields[] = [];
+  readonly #changes: RecordChanges<Fields>;
   /** The new record whose answer was lost, as the user was asked to look at it. */
   #seen: { readonly id: number; readonly fields: Fields } | undefined;
   /** Why the last save was not sent. */
@@ -67,95 +49,45 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
   /** Something changed while a request was under way, or by it. */
   #hasMissedNews = false;
 
-  constructor(app: LedgerScope, edited: EditedRecord) {
+  constructor(app: LedgerScope, edited: EditedRecord<Fields>) {
     super();
     this.#app = app;
     this.#edited = edited;
+    const { format } = edited;
+    this.#format = format;
+    this.#changes = new RecordChanges(app.api, format);
     this.#recover = handleMiniAppApiError(app);
     this.#id = signal(edited.id);
     this.#firstSave = new FirstSave({
       client: app.api,
+      form: this,
       kind: edited.kind,
       list: (body) => this.listRecords(body),
       elsewhere: {
         mayHave: (body) => this.hasNamesake(body),
         list: (body, signal) => this.listNamesakes(body, signal),
       },
-      nameOf: (body) => this.nameOf(this.read(body)),
-      // The answer to the first save was lost, and the service has a new record that looks different.
-      isAnother: ({ body }) => askWhetherNew(this, this.nameOf(this.read(body))),
+      nameOf: (body) => format.nameOf(format.read(body)),
       add: (body) => this.saveRecord(undefined, body),
       change: async (id, body, _sent, added) => {
         if (!added) return this.saveRecord(id, body);
-        const save = (merged: Fields) => this.saveRecord(id, this.bodyOf(merged));
-        const shown = this.#seen?.id === id ? this.#seen.fields : this.read(added);
-        return this.#saveOverNow(id, this.read(body), shown, save);
+        const save = (merged: Fields) => this.saveRecord(id, format.bodyOf(merged));
+        const shown = this.#seen?.id === id ? this.#seen.fields : format.read(added);
+        return this.#saveOverNow(id, format.read(body), shown, save);
       },
       idOf: (record) => jsonIntOrNull(record[edited.idKey]),
     });
     this.#draft = new FormDraft({
       deps: app.deps,
       ...edited.draft,
-      write: () => this.write(this.fields),
+      ...draftRules(format),
+      write: () => format.write(this.fields),
       read: (draft) => this.#putIn(draft),
-      merge: (...records) => {
-        const [typed, over, now] = records.map((record) => this.read(record));
-        return this.write(this.merge(typed!, over!, now!));
-      },
-      findTorn: (...records) => {
-        const [typed, over, now] = records.map((record) => this.read(record));
-        return this.join(typed!, over!, now!).doubt ? this.joinedKeys : [];
-      },
       firstSave: this.#firstSave,
     });
     this.register(() => this.#draft.close());
     this.register(onLedgerChanged(() => void this.follow(), this));
   }
-
-  /** What stands in the form. */
-  protected abstract get fields(): Fields;
-  /** Puts a draft into the form; or the record, with `saved` as the service has it. */
-  protected abstract fill(fields: Fields, saved?: Fields): void;
-  /** Reads a record of the service, or what `write` has written. */
-  protected abstract read(record: JsonObject): Fields;
-  /** As a draft keeps the fields, always in the same order. */
-  protected abstract write(fields: Fields): JsonObject;
-  /** Under what the draft of a new record lies that would stand where this one did. */
-  protected abstract get idOfNewDraft(): string;
-  /** As the service takes them. */
-  protected bodyOf(fields: Fields): JsonObject {
-    return this.write(fields);
-  }
-  /** What was typed into the record that was `shown`, over the record as it is `now`. */
-  protected merge(typed: Fields, shown: Fields, now: Fields): Fields {
-    return mergeChanges(typed, shown, now);
-  }
-  /** The same for the form and the service, where the two changes may contradict each other. */
-  protected join(typed: Fields, shown: Fields, now: Fields): JoinedRecord<Fields> {
-    return { fields: this.merge(typed, shown, now) };
-  }
-  /** The fields that `join` looks at together. */
-  protected readonly joinedKeys: readonly (keyof Fields & string)[] = [];
-  /** What can be said before sending, and the field that it is about. */
-  protected abstract findFault(fields: Fields): Fault | undefined;
-  /** How the user knows the record; empty without a name. */
-  protected abstract nameOf(record: Fields): string;
-
-  /** The record, with whatever else the form needs to show it; without an id what a new one starts with. */
-  protected abstract fetchShown(id: number | undefined, signal: AbortSignal): Promise<JsonObject>;
-  /** Brings what stands beside the form in line with it. */
-  protected accept(_record: JsonObject): void {}
-  protected abstract fetchRecord(id: number): Promise<JsonObject>;
-  protected abstract listRecords(body: JsonObject): Promise<readonly ListedRecord[]>;
-  /** Whether a record of that name is known, and those that stand in other lists: another phone may move a record. */
-  protected hasNamesake(_body: JsonObject): Promise<boolean> {
-    return Promise.resolve(false);
-  }
-  protected listNamesakes(_body: JsonObject, _signal?: AbortSignal): Promise<readonly ListedRecord[]> {
-    return Promise.resolve([]);
-  }
-  protected abstract saveRecord(id: number | undefined, body: JsonObject): Promise<JsonObject>;
-  protected abstract deleteRecord(id: number): Promise<unknown>;
 
   /** Nothing while the record is new. */
   protected get id(): number | undefined {
@@ -173,7 +105,7 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
   /** Whose words the draft on offer holds, as far as they tell. */
   get draftName(): string {
     const draft = this.#draft.offered.value;
-    return draft ? this.nameOf(this.read(draft)) : '';
+    return draft ? this.#format.nameOf(this.#format.read(draft)) : '';
   }
 
   protected get today(): string {
@@ -204,30 +136,30 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
 
   /** The record was deleted elsewhere. What was typed into it stays, as a new one; else nothing is left to show. */
   async #endShown(): Promise<void> {
-    const typed = JSON.stringify(this.write(this.fields));
-    if (typed === JSON.stringify(this.#shown && this.write(this.#shown))) {
+    const typed = JSON.stringify(this.#format.write(this.fields));
+    if (typed === JSON.stringify(this.#shown && this.#format.write(this.#shown))) {
       this.#isReady.value = false;
       return;
     }
-    const begun = this.read({});
+    const begun = this.#format.read({});
     batch(() => {
       this.#id.value = undefined;
       this.#saved.value = {};
       this.accept({});
     });
     this.#shown = begun;
-    this.#unanswered = [];
+    this.#changes.forget();
     this.showError('已在别处删除。填写的内容还在，保存会新建。');
-    await this.#draft.startAnew(this.idOfNewDraft, this.write(begun));
+    await this.#draft.startAnew(this.idOfNewDraft, this.#format.write(begun));
   }
 
   /** Shows the record around what was typed since it was shown last. */
   #show(record: JsonObject, drafts: readonly LeftDraft[]): void {
     // What a new record started with stays: nobody else changes it.
-    const now = (this.#id.peek() === undefined && this.#shown) || this.read(record);
-    const arrived = this.#shown && this.#arrivedIn(now, this.#shown);
+    const now = (this.#id.peek() === undefined && this.#shown) || this.#format.read(record);
+    const arrived = this.#shown && this.#changes.arrivedIn(now, this.#shown);
     const { fields, doubt }: JoinedRecord<Fields> = this.#shown
-      ? this.join(this.fields, arrived ?? this.#shown, now)
+      ? this.#format.join(this.fields, arrived ?? this.#shown, now)
       : { fields: now };
     batch(() => {
       this.#loadError.value = '';
@@ -236,15 +168,9 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
       this.fill(fields, now);
     });
     this.#shown = now;
-    this.#draft.begin(this.write(now), drafts, arrived && this.write(arrived));
+    this.#draft.begin(this.#format.write(now), drafts, arrived && this.#format.write(arrived));
     this.#isReady.value = true;
     if (doubt) this.showError(...doubt);
-  }
-
-  /** What was sent without an answer and is in the record: what stands in the form goes on from there. */
-  #arrivedIn(now: Fields, shown: Fields): Fields | undefined {
-    const isSame = (one: Fields) => JSON.stringify(this.write(one)) === JSON.stringify(this.write(now));
-    return this.#unanswered.findLast((typed) => isSame(this.merge(typed, shown, now)));
   }
 
   /**
@@ -266,9 +192,9 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
 
   /** A draft of a record that the service has goes over the record as it is now. */
   #putIn({ over, ...draft }: JsonObject): void {
-    const typed = this.read(draft);
+    const typed = this.#format.read(draft);
     const { fields, doubt }: JoinedRecord<Fields> = isJsonObject(over)
-      ? this.join(typed, this.read(over), this.fields)
+      ? this.#format.join(typed, this.#format.read(over), this.fields)
       : { fields: typed };
     this.fill(fields);
     if (doubt) this.showError(...doubt);
@@ -306,13 +232,15 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
 
   async #send(id: number | undefined, typed: Fields): Promise<void> {
     if (id === undefined) {
-      this.#draft.heedLeft((draft) => this.nameOf(this.read(draft)) === this.nameOf(typed));
+      this.#draft.heedLeft(
+        (draft) => this.#format.nameOf(this.#format.read(draft)) === this.#format.nameOf(typed),
+      );
       // The draft says whether the record may have arrived.
-      const record = await this.#firstSave.send(this.bodyOf(typed)).finally(() => this.#draft.keep());
+      const record = await this.#firstSave.send(this.#format.bodyOf(typed)).finally(() => this.#draft.keep());
       return this.#settle(record, typed, typed);
     }
     await this.#saveOverNow(id, typed, this.#shown ?? typed, async (merged) =>
-      this.#settle(await this.saveRecord(id, this.bodyOf(merged)), typed, merged),
+      this.#settle(await this.saveRecord(id, this.#format.bodyOf(merged)), typed, merged),
     );
   }
 
@@ -323,45 +251,32 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
     shown: Fields,
     write: (merged: Fields) => Promise<Saved>,
   ): Promise<Saved> {
-    let doubt: Fault | undefined;
-    return saveChanges({
-      client: this.#app.api,
+    return this.#changes.save({
       typed,
       shown,
-      read: async () => this.read(await this.fetchRecord(id)),
-      merge: (_typed, _shown, now) => {
-        const joined = this.join(typed, this.#arrivedIn(now, shown) ?? shown, now);
-        doubt = joined.doubt;
-        return joined.fields;
+      read: async () => this.#format.read(await this.fetchRecord(id)),
+      // Nothing is saved before the user has seen the record as it is `now`, with the other typed words in it.
+      refuse: (doubt, merged, now) => {
+        const fields = this.#format.merge(this.fields, typed, merged);
+        if (this.isNew) this.#seen = { id, fields: now };
+        if (this.isShown && this.isNew) this.fill(fields);
+        else if (this.isShown) {
+          this.fill(fields, now);
+          this.#shown = now;
+          this.#draft.begin(this.#format.write(now));
+        }
+        this.#doubt = doubt;
+        throw new ApiError(0, 'arrived', doubt[0]);
       },
-      write: async (merged, now) => {
-        if (doubt && this.isNew) this.#seen = { id, fields: now };
-        if (doubt) this.#ask(doubt, this.merge(this.fields, typed, merged), now);
-        this.#unanswered = [...this.#unanswered, typed];
-        const saved = await write(merged);
-        this.#unanswered = [];
-        return saved;
-      },
+      write,
     });
-  }
-
-  /** Nothing is saved before the user has seen the record as it is `now`, with the other typed words in it. */
-  #ask(doubt: Fault, fields: Fields, now: Fields): never {
-    if (this.isShown && this.isNew) this.fill(fields);
-    else if (this.isShown) {
-      this.fill(fields, now);
-      this.#shown = now;
-      this.#draft.begin(this.write(now));
-    }
-    this.#doubt = doubt;
-    throw new ApiError(0, 'arrived', doubt[0]);
   }
 
   /** The service has the record. What was typed since it was sent is kept as a draft of what it has now. */
   async #settle(record: JsonObject, typed: Fields, sent: Fields): Promise<void> {
     const known = this.#id.peek();
     const id = known ?? jsonIntOrNull(record[this.#edited.idKey]);
-    const { fields, doubt } = this.join(this.fields, typed, sent);
+    const { fields, doubt } = this.#format.join(this.fields, typed, sent);
     batch(() => {
       this.#id.value = id;
       this.#saved.value = { ...this.#saved.value, ...record };
@@ -371,7 +286,12 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
     if (doubt) this.showError(...doubt);
     this.#shown = sent;
     const version = textOrEmpty(record.updated_at);
-    await this.#draft.settle({ sent: this.write(sent), typed: this.write(typed), id: id ?? 0, version });
+    await this.#draft.settle({
+      sent: this.#format.write(sent),
+      typed: this.#format.write(typed),
+      id: id ?? 0,
+      version,
+    });
     tellLedgerChanged(this);
   }
 

@@ -2,7 +2,7 @@ import { batch, type ReadonlySignal, signal } from '@preact/signals';
 import { mayReplaceInput } from '../../state/form-state.ts';
 import { hasChanges, mergeChanges } from '../../state/merge-changes.ts';
 import type { SignedInClient } from '../../state/per-session.ts';
-import { askWhetherNew, FirstSave } from '../../state/saving/first-save.ts';
+import { FirstSave } from '../../state/saving/first-save.ts';
 import { saveChanges } from '../../state/saving/save-changes.ts';
 import type { SavingPhone } from '../../state/saving/unanswered-saves.ts';
 import { recoverInForm } from '../../state/screen-recovery.ts';
@@ -42,11 +42,11 @@ export abstract class RowForm<
     this.#recover = recoverInForm(this, options.recover);
     this.#firstSave = new FirstSave<number | undefined>({
       ...options,
+      form: this,
       isForMany: true,
       list: async () =>
         (await this.fetchRows()).map((row) => ({ id: row.id ?? 0, body: this.write(this.read(row)) })),
       nameOf: (body) => this.nameOf(body),
-      isAnother: ({ body }) => askWhetherNew(this, this.nameOf(body)),
       add: (body) => this.saveRow(undefined, body),
       change: (id, body, sent, added = sent) => this.#change(id, body, added),
       idOf: (id) => id,

@@ -12,9 +12,9 @@ import { ArrivingContent } from '../../ui/pages/arriving-content.tsx';
 import { CardBox } from '../../ui/pages/cards.tsx';
 import { LoadErrorView } from '../../ui/pages/load-failures.tsx';
 import { MiniAppPageBody, PageTitleRow } from '../../ui/pages/page-frames.tsx';
+import { eventKinds } from '../common/ledger-codes.ts';
 import css from './event-editor-page.module.css';
 import { EventEditorState, type EventRoute } from './event-editor-state.ts';
-import { eventKinds } from './event-labels.ts';
 
 /** The editor of one event, or of a new one. */
 export function EventEditorPage(route: EventRoute) {

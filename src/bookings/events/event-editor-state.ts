@@ -1,8 +1,11 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
+import type { AppDependencies } from '../../platform/dependencies.ts';
+import { mergeChanges } from '../../state/merge-changes.ts';
 import type { ListedRecord } from '../../state/saving/first-save.ts';
-import { isDay } from '../../values/days.ts';
+import { dayKeyYmd, isDay } from '../../values/days.ts';
 import type { JsonObject } from '../../values/json.ts';
 import { RecordEditorState } from '../common/record-editor-state.ts';
+import type { RecordFormat } from '../common/record-format.ts';
 import type { LedgerScope } from '../frame/ledger-page-state.ts';
 import { type EventRecord, readEventRecord } from './event-record.ts';
 import { EventsApi } from './events-api.ts';
@@ -43,7 +46,8 @@ export class EventEditorState extends RecordEditorState<EventRecord> {
   constructor(app: LedgerScope, route: EventRoute) {
     const { eventId } = route;
     const draft = { kind: 'booking-event', id: eventId ?? 'new' };
-    super(app, { kind: 'event', idKey: 'event_id', id: eventId, draft });
+    const format = eventFormat(app.deps.clock);
+    super(app, { kind: 'event', idKey: 'event_id', id: eventId, draft, format });
     this.#route = route;
     this.#api = new EventsApi(app.api);
     // What was wrong may be right now.
@@ -52,10 +56,6 @@ export class EventEditorState extends RecordEditorState<EventRecord> {
 
   get eventId(): number | undefined {
     return this.id;
-  }
-
-  protected nameOf({ title }: EventRecord): string {
-    return title;
   }
 
   protected get fields(): EventRecord {
@@ -78,20 +78,6 @@ export class EventEditorState extends RecordEditorState<EventRecord> {
 
   protected get idOfNewDraft(): string {
     return 'new';
-  }
-
-  protected read(event: JsonObject): EventRecord {
-    return readEventRecord(event, this.today);
-  }
-
-  protected write(event: EventRecord): JsonObject {
-    return { ...event };
-  }
-
-  /** One phone may have moved the event, and the other one its end. */
-  protected override merge(typed: EventRecord, shown: EventRecord, now: EventRecord): EventRecord {
-    const merged = super.merge(typed, shown, now);
-    return merged.end_date < merged.start_date ? { ...merged, end_date: merged.start_date } : merged;
   }
 
   protected async fetchShown(id: number | undefined, signal: AbortSignal): Promise<JsonObject> {
@@ -141,4 +127,22 @@ export class EventEditorState extends RecordEditorState<EventRecord> {
   deleteEvent(): Promise<boolean> {
     return this.deleteForm();
   }
+}
+
+function eventFormat(clock: AppDependencies['clock']): RecordFormat<EventRecord> {
+  const write = (event: EventRecord): JsonObject => ({ ...event });
+  const merge = (typed: EventRecord, shown: EventRecord, now: EventRecord): EventRecord => {
+    const merged = mergeChanges(typed, shown, now);
+    // One phone may have moved the event, and the other one its end.
+    return merged.end_date < merged.start_date ? { ...merged, end_date: merged.start_date } : merged;
+  };
+  return {
+    read: (event) => readEventRecord(event, dayKeyYmd(clock.now())),
+    write,
+    bodyOf: write,
+    nameOf: ({ title }) => title,
+    merge,
+    join: (typed, shown, now) => ({ fields: merge(typed, shown, now) }),
+    joinedKeys: [],
+  };
 }

@@ -3,8 +3,8 @@ import type { AppScope } from '../../app-scope.ts';
 import { SessionMemory } from '../../state/session-memory.ts';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { formatMonthDayWeekday } from '../../values/days.ts';
+import { orderStatus } from '../common/ledger-codes.ts';
 import type { ListedOrder } from '../common/listed-order.ts';
-import { orderStatus } from '../common/order-labels.ts';
 import { LedgerPageState, type LedgerScope } from '../frame/ledger-page-state.ts';
 import { EventsApi, type EventWithOrders } from './events-api.ts';
 

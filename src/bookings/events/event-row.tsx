@@ -3,8 +3,9 @@ import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
 import { CardBox, PillTag } from '../../ui/pages/cards.tsx';
 import { formatDayRange } from '../../values/days.ts';
 import { joinParts } from '../common/join-parts.ts';
+import { eventKinds } from '../common/ledger-codes.ts';
 import type { LedgerEvent } from '../common/ledger-event.ts';
-import { eventKinds, eventPhases } from './event-labels.ts';
+import { eventPhases } from './event-phases.ts';
 import css from './event-row.module.css';
 
 interface BookingEventRowProps {

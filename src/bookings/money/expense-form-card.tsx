@@ -8,17 +8,10 @@ import { InlineMessageBox } from '../../ui/layers/messages.tsx';
 import { icons } from '../../ui/look/icons.tsx';
 import { CardBox } from '../../ui/pages/cards.tsx';
 import { formatListedDay } from '../../values/days.ts';
+import { expenseCategories } from '../common/ledger-codes.ts';
 import type { ExpenseEditorState } from './expense-editor-state.ts';
 import css from './expense-form-card.module.css';
 import type { ExpenseEvent } from './ledger-money.ts';
-
-const categories: ReadonlyMap<number, string> = new Map([
-  [1, '交通'],
-  [2, '住宿'],
-  [3, '门票'],
-  [4, '器材'],
-  [9, '其他'],
-]);
 
 interface ExpenseFormCardProps {
   readonly state: ExpenseEditorState;
@@ -51,7 +44,7 @@ export function ExpenseFormCard({ state, events }: ExpenseFormCardProps) {
         <FieldGroup label="类别">
           <ChoiceChipGroup
             keyPrefix="bk-category"
-            options={categories}
+            options={expenseCategories}
             value={form.category.value}
             onSelect={(category) => form.setCategory(category)}
           />

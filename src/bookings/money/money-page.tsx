@@ -90,7 +90,7 @@ function Statistics({ state, money }: { state: ExpenseEditorState; money: Ledger
         label="统计范围"
         options={scopes}
         value={shown}
-        onSelect={(app) => state.setMoneyScope(app)}
+        onSelect={(scope) => state.setMoneyScope(scope)}
       />
       <div class={css.sums}>
         {shown === 'all' && <AmountTiles amounts={money.total} />}

@@ -10,6 +10,7 @@ import type { JsonObject } from '../../values/json.ts';
 import { notACount, parseCount } from '../../values/typed-count.ts';
 import { joinParts } from '../common/join-parts.ts';
 import { RecordEditorState } from '../common/record-editor-state.ts';
+import type { RecordFormat } from '../common/record-format.ts';
 import { ClientNames } from './client-names.ts';
 import { type FormOptions, readFormOptions } from './form-options.ts';
 import { bodyOf, listOrders, listOrdersElsewhere } from './listed-orders.ts';
@@ -59,7 +60,7 @@ export class BookingEditorState extends RecordEditorState<OrderFields> {
   constructor(app: OrderScope, route: OrderRoute) {
     const { bookingId, eventId } = route;
     const draft = { kind: 'booking', id: bookingId ?? idOfNewDraft(eventId) };
-    super(app, { kind: 'order', idKey: 'booking_id', id: bookingId, draft });
+    super(app, { kind: 'order', idKey: 'booking_id', id: bookingId, draft, format: orderFormat });
     this.#app = app;
     this.#route = route;
     this.#api = new OrdersApi(app.api);
@@ -80,10 +81,6 @@ export class BookingEditorState extends RecordEditorState<OrderFields> {
     return this.isNew ? '新建单' : joinParts(client_cn || '单子', character_text);
   });
 
-  protected nameOf({ client_cn, character_text }: OrderFields): string {
-    return joinParts(client_cn, character_text);
-  }
-
   /** Where the chosen event takes place; empty without one. */
   readonly city = computed(() => {
     const id = this.form.fields.event_id.value;
@@ -102,19 +99,6 @@ export class BookingEditorState extends RecordEditorState<OrderFields> {
 
   protected get idOfNewDraft(): string {
     return idOfNewDraft(this.fields.event_id);
-  }
-
-  protected readonly read = readDraft;
-  protected readonly write = writeDraft;
-  protected override readonly merge = mergeOrder;
-  protected override readonly join = joinOrder;
-  protected override readonly joinedKeys = moneyKeys;
-
-  protected override bodyOf(fields: OrderFields): JsonObject {
-    const record = writeOrder(fields);
-    // The service's own words for a price: nobody has typed them.
-    const unread = amounts.filter((key) => record[key] === null).map((key) => [key, fields[key]]);
-    return { ...bodyOf(record), ...Object.fromEntries(unread) };
   }
 
   protected async fetchShown(id: number | undefined, signal: AbortSignal): Promise<JsonObject> {
@@ -221,6 +205,21 @@ export class BookingEditorState extends RecordEditorState<OrderFields> {
     if (await this.deleteForm()) this.leave();
   }
 }
+
+const orderFormat: RecordFormat<OrderFields> = {
+  read: readDraft,
+  write: writeDraft,
+  bodyOf(fields) {
+    const record = writeOrder(fields);
+    // The service's own words for a price: nobody has typed them.
+    const unread = amounts.filter((key) => record[key] === null).map((key) => [key, fields[key]]);
+    return { ...bodyOf(record), ...Object.fromEntries(unread) };
+  },
+  nameOf: ({ client_cn, character_text }) => joinParts(client_cn, character_text),
+  merge: mergeOrder,
+  join: joinOrder,
+  joinedKeys: moneyKeys,
+};
 
 /** New orders of one event are opened from its page. */
 const idOfNewDraft = (eventId = 0) => `new-${eventId}`;

@@ -4,7 +4,7 @@ import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
 import { ChoiceChipGroup } from '../../ui/inputs/choices.tsx';
 import { FieldGroup, FieldPair } from '../../ui/inputs/form-rows.tsx';
 import { CheckRow } from '../../ui/inputs/switches.tsx';
-import { peopleLabels } from '../common/order-labels.ts';
+import { peopleLabels } from '../common/ledger-codes.ts';
 import type { BookingEditorState } from './booking-editor-state.ts';
 import { characterPath, loadCharacters } from './character-choice.ts';
 import { showCharacterPicker } from './character-picker.tsx';

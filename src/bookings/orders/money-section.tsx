@@ -5,13 +5,13 @@ import { DropDownField, FieldGroup, FieldPair, PickerField } from '../../ui/inpu
 import { CheckRow } from '../../ui/inputs/switches.tsx';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { icons } from '../../ui/look/icons.tsx';
-import { coopLabels } from '../common/order-labels.ts';
+import { coop, coopLabels } from '../common/ledger-codes.ts';
 import type { BookingEditorState } from './booking-editor-state.ts';
 import { BookingFormSection, OrderTextField } from './form-section.tsx';
 import css from './money-section.module.css';
 import { presetChoices } from './order-choices.ts';
 import type { OrderForm } from './order-form.ts';
-import { coop, isUnpaid } from './order-record.ts';
+import { isUnpaid } from './order-record.ts';
 
 export function MoneySection({ state }: { state: BookingEditorState }) {
   const { form } = state;

@@ -3,7 +3,7 @@ import type { Clock } from '../../platform/dependencies.ts';
 import { addDays, dayKeyYmd } from '../../values/days.ts';
 import { formatCentsAsYuan, parseAmountToCents } from '../../values/money.ts';
 import { parseCount } from '../../values/typed-count.ts';
-import { orderStatus } from '../common/order-labels.ts';
+import { orderStatus } from '../common/ledger-codes.ts';
 import { type FormOptions, readFormOptions } from './form-options.ts';
 import {
   isOwnBalance,

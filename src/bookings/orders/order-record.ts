@@ -10,7 +10,7 @@ import {
 } from '../../values/json.ts';
 import { formatCentsAsYuan, parseAmountToCents, typedAmountOf } from '../../values/money.ts';
 import { parseCount } from '../../values/typed-count.ts';
-import { orderStatus } from '../common/order-labels.ts';
+import { coop, orderStatus } from '../common/ledger-codes.ts';
 
 /** One tag on the way from below the root "角色" to the chosen character. */
 export interface CharacterStep {
@@ -48,7 +48,6 @@ export interface OrderFields {
   readonly balance_received_on: string;
 }
 
-export const coop = { paid: 1, mutual: 2, support: 3, ownWords: 9 } as const;
 /** Terms on which nothing is to be paid. */
 export const isUnpaid = (terms: number): boolean => terms === coop.mutual || terms === coop.support;
 

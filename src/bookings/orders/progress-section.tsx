@@ -2,7 +2,7 @@ import { useAppScope } from '../../app-scope.ts';
 import { ActionPillButton, ChipWrap } from '../../ui/inputs/buttons.tsx';
 import { ChoiceChipGroup } from '../../ui/inputs/choices.tsx';
 import { DropDownField, FieldGroup } from '../../ui/inputs/form-rows.tsx';
-import { orderStatus, statusLabels } from '../common/order-labels.ts';
+import { orderStatus, statusLabels } from '../common/ledger-codes.ts';
 import type { BookingEditorState } from './booking-editor-state.ts';
 import { BookingFormSection, OrderTextField } from './form-section.tsx';
 import { NoteImages } from './note-images.tsx';

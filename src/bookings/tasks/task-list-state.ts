@@ -6,7 +6,7 @@ import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { tellLedgerChanged } from '../common/ledger-news.ts';
 import { sendChange } from '../common/send-change.ts';
 import { LedgerPageState, type LedgerScope } from '../frame/ledger-page-state.ts';
-import type { Task, TaskList } from './task.ts';
+import type { Task, TaskKind, TaskList } from './task.ts';
 import { TasksApi } from './tasks-api.ts';
 
 const taskKindFilter = new SessionMemory('');
@@ -21,7 +21,7 @@ const doneTexts: Readonly<Record<string, string>> = {
   deliver: '已标为“已交付”',
   balance: '已记“已收尾款”',
   todo: '待办已完成',
-};
+} satisfies Record<TaskKind, string>;
 const undoMs = 5000;
 /** Without a network it takes a while to find one. */
 const retryMs = 15_000;

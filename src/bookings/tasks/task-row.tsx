@@ -8,7 +8,7 @@ import { joinParts, joinWords } from '../common/join-parts.ts';
 import { describeClient, type ListedOrder } from '../common/listed-order.ts';
 import type { ListedTodo } from '../common/listed-todo.ts';
 import { BookingStatusTag } from '../common/status-tag.tsx';
-import type { Task } from './task.ts';
+import type { Task, TaskKind } from './task.ts';
 import type { TaskListState } from './task-list-state.ts';
 import css from './task-row.module.css';
 import { openTodoEditorSheet } from './todo-editor-sheet.tsx';
@@ -20,11 +20,12 @@ interface TaskRowProps {
 }
 
 const dotColours: Readonly<Record<string, string>> = {
+  shoot: layerColours.bookings,
   retouch: layerColours.dues,
   deliver: layerColours.dues,
   balance: layerColours.dues,
   todo: layerColours.todos,
-};
+} satisfies Record<TaskKind, string>;
 
 /** One thing to do: the circle ticks it off, the rest of the row opens it. */
 export function TaskRow({ state, task, isOverdue }: TaskRowProps) {
@@ -84,7 +85,13 @@ function orderDetail(kind: string, order: ListedOrder | undefined, now: number):
   );
 }
 
-const duePrefixes: Readonly<Record<string, string>> = { shoot: '拍摄', todo: '截止' };
+const duePrefixes: Readonly<Record<string, string>> = {
+  shoot: '拍摄',
+  retouch: '交片截止',
+  deliver: '交片截止',
+  balance: '交片截止',
+  todo: '截止',
+} satisfies Record<TaskKind, string>;
 
 function dueText({ kind, dueDate, dueTime }: Task, now: number): string {
   if (!dueDate) return '无截止';

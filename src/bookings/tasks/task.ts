@@ -9,12 +9,15 @@ import {
 import { readListedOrder } from '../common/listed-order.ts';
 import { readListedTodo } from '../common/listed-todo.ts';
 
+/** What there can be to do. A newer service may know more. */
+export type TaskKind = 'shoot' | 'retouch' | 'deliver' | 'balance' | 'todo';
+
 /** Something to do now: the next step of an order, or a to-do of the user's own. */
 export function readTask(json: JsonObject) {
   const kind = textOrEmpty(json.kind);
   return {
     key: textOrEmpty(json.key),
-    /** "shoot", "retouch", "deliver", "balance" or "todo". */
+    /** A `TaskKind`, as far as this version knows it. */
     kind,
     label: textOrEmpty(json.label),
     dueDate: textOrEmpty(json.due_date),

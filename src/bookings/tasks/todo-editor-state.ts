@@ -1,5 +1,5 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
-import { askWhetherNew, FirstSave } from '../../state/saving/first-save.ts';
+import { FirstSave } from '../../state/saving/first-save.ts';
 import { saveChanges } from '../../state/saving/save-changes.ts';
 import type { SavingPhone } from '../../state/saving/unanswered-saves.ts';
 import { recoverInForm } from '../../state/screen-recovery.ts';
@@ -54,9 +54,9 @@ export class TodoEditorState extends ScreenState {
     this.#firstSave = new FirstSave({
       client: options.tasks.client,
       phone: options.phone,
+      form: this,
       kind: 'todo',
       nameOf: ({ title }) => textOrEmpty(title),
-      isAnother: ({ body }) => askWhetherNew(this, textOrEmpty(body.title)),
       list: async () => (await this.#fetchTodos()).map((one) => ({ id: one.id, body: writeTodo(one) })),
       add: (body) => options.tasks.saveTodo(undefined, body),
       change: (id, body, sent, added = sent) => this.#change(id, body, added),

@@ -41,7 +41,7 @@ function Legend({ months, theme }: { months: readonly JsonObject[]; theme: CardT
   );
 }
 
-/** So much of its colour a day has. */
+/** The opacity of the colour behind a day. */
 const ofDay = 0.22;
 
 function MonthGrid({ month, theme }: { month: JsonObject; theme: CardTheme }) {

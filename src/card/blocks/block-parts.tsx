@@ -14,7 +14,7 @@ export interface CardBlockProps {
   /** Of a long block a page shows these entries alone; without `to` all from there on. */
   readonly from?: number;
   readonly to?: number;
-  /** In its owner's editor, where a tap doesn't lead to what it promises. */
+  /** The block stands in its owner's editor, where a tap opens its form and not its link. */
   readonly isEdited?: boolean;
 }
 
@@ -53,7 +53,7 @@ interface LeadsToProps {
   readonly children: ComponentChildren;
 }
 
-/** Something that opens an address as a whole. */
+/** A button around its content, which opens an address. */
 export function LeadsTo({ address, label, children, ...look }: LeadsToProps) {
   const app = useAppScope();
   if (!address) return <div {...look}>{children}</div>;

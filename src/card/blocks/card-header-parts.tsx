@@ -14,7 +14,7 @@ import { CardLinkTile, linkLabel } from './link-tile.tsx';
 interface CardAvatarProps {
   readonly card: CardView;
   readonly size: number;
-  /** The look's own; else the card says how round it is. */
+  /** Given by the card's look. Without it the avatar has the shape that the owner chose. */
   readonly cornerRadius?: number;
   /** On a white ring with a shadow. */
   readonly isFramed?: boolean;
@@ -54,7 +54,7 @@ interface CardSocialRowProps {
   readonly align: Align;
 }
 
-/** The round signs of the owner's links. */
+/** The round icons of the owner's links. */
 export function CardSocialRow({ card, size, align }: CardSocialRowProps) {
   const app = useAppScope();
   const links = card.socials.filter((link) => !card.isWithheld(link));
@@ -80,7 +80,7 @@ interface CardPillListProps {
   readonly texts: readonly string[];
   readonly theme: CardTheme;
   readonly align: Align;
-  /** White, unless given. */
+  /** The colour of the pills; white by default. */
   readonly colour?: string;
 }
 

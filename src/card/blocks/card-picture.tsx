@@ -12,7 +12,7 @@ interface CardPictureProps {
   readonly isUnavailable?: boolean;
 }
 
-/** A picture in a block. Fills its place, and is loaded when that comes near. */
+/** A picture in a block. Fills its parent, and loads shortly before it scrolls into sight. */
 export function CardPicture({ link, isUnavailable }: CardPictureProps) {
   if (isUnavailable) {
     return <span class={css.unavailable}>这张图已不可用</span>;
@@ -35,7 +35,7 @@ export function cornerRadiusOf(block: CardBlock): number {
   return corner === 'large' ? 28 : 16;
 }
 
-/** How many pictures stand beside or below each other. */
+/** A number of columns or rows from a block's settings, at least 1. */
 export const countOf = (config: JsonObject, key: string, usual: number): number =>
   Number.isInteger(config[key]) ? Math.max(Number(config[key]), 1) : usual;
 

@@ -18,7 +18,7 @@ export function openCardAddress({ api, openExternalUri }: AppScope, text: string
 export const countCardTap = ({ api }: AppScope, card: CardView, block: CardBlock): void =>
   new CreatorCardApi(api).recordHit(card, 'click', block.id);
 
-/** A tap to see a contact that the card keeps back. */
+/** Called by a tap on a hidden contact: loads all hidden contacts of the card. */
 export function askForContact(app: AppScope, card: CardView, block: CardBlock): void {
   countCardTap(app, card, block);
   void revealCardContacts(app, card);
@@ -39,7 +39,7 @@ export function tapCardLink(app: AppScope, card: CardView, link: CardBlock): voi
   else openCardAddress(app, link.configText('href') || link.configText('web_url'));
 }
 
-/** It gives a text to copy and leads nowhere. */
+/** Whether a tap on the link copies a text instead of opening an address. */
 export const copiesText = (link: CardBlock): boolean =>
   ['copy', 'show'].includes(link.configText('link_kind'));
 
@@ -47,7 +47,7 @@ export function copyFromCard({ deps }: AppScope, text: string, message?: string)
   if (text) void copyTextWithSnack(deps.clipboard, text, message);
 }
 
-/** Follows the card's owner, or no more. */
+/** Follows the card's owner, or ends that. */
 export async function followCardOwner(app: AppScope, card: CardView): Promise<void> {
   const { api, requireSignedIn, handleApiErrorWithRecovery } = app;
   const tellFailure: typeof handleApiErrorWithRecovery = async (error, options) => {

@@ -7,7 +7,7 @@ import { BlockFrame, type CardBlockProps } from './block-parts.tsx';
 import css from './blocks.module.css';
 import { askForContact, copyFromCard, countCardTap } from './card-taps.ts';
 
-/** A text for visitors to copy, such as the number of a group. It may have to be asked for first. */
+/** A text for visitors to copy, such as the number of a group. It may be hidden until they tap "显示". */
 export function CopyTextBlock({ card, block }: CardBlockProps) {
   const app = useAppScope();
   if (card.isWithheld(block)) return null;

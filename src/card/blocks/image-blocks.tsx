@@ -8,14 +8,14 @@ import css from './pictures.module.css';
 
 const ratios: Readonly<Record<string, number>> = { '1:1': 1, '4:5': 4 / 5, '3:4': 3 / 4, '16:9': 16 / 9 };
 
-/** The shape that its owner has chosen for a single picture, which is its own unless they say otherwise. */
+/** The aspect ratio that the owner chose for the picture; by default that of the picture itself. */
 function ratioOf(block: CardBlock): number {
   const chosen = block.configText('ratio');
   const isOwn = chosen === '' || chosen === 'original';
   return sizeOr(ratios[chosen] ?? 4 / 3, isOwn && block.config.own_ratio);
 }
 
-/** One picture, in some looks a print. */
+/** One picture. Some looks draw it as a printed photo. */
 export function ImageBlock({ card, block }: CardBlockProps) {
   const { printsLean: side, fadedColour, textStyle } = card.theme;
   const caption = block.configText('caption');
@@ -44,7 +44,7 @@ export function ImageBlock({ card, block }: CardBlockProps) {
   );
 }
 
-/** Pictures side by side with what is said of them, or what the owner sells: so many in a row, and all of them. */
+/** Pictures in rows, each with its caption; products also have a price. */
 export function PictureRows(props: CardBlockProps) {
   const { block } = props;
   const columns = countOf(block.config, 'columns', 3);
@@ -104,7 +104,7 @@ function PictureRow({ card, block, items, places = items.length }: PictureRowPro
   );
 }
 
-/** One picture that the service has put together from several. */
+/** One picture in the shape of its grid: so many cells wide and high. */
 export function SplitImage({ card, block }: CardBlockProps) {
   if (block.config.has_image !== true) return null;
   return (

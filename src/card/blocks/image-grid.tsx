@@ -25,7 +25,7 @@ export function ImageGrid({ card, block, from, to }: CardBlockProps) {
     return path.startsWith('/') ? () => app.openRoute(path) : undefined;
   };
   const labelOf = (item: JsonObject) => {
-    // It says in the picture's place that there is none.
+    // "这张图已不可用" stands in the picture's place, and is label enough.
     if (item.unavailable === true) return undefined;
     return isWall ? '查看作品' : '查看大图';
   };
@@ -49,7 +49,7 @@ export function ImageGrid({ card, block, from, to }: CardBlockProps) {
 
 const imageOf = (item: JsonObject): string => textOrEmpty(item.image_url);
 
-/** What stands in the grid, and a larger file where the service has one. */
+/** The addresses of the picture in the grid and of its larger file, if the service has one. */
 const filesOf = (item: JsonObject): string[] =>
   [...new Set([imageOf(item), textOrEmpty(item.large_url)])].filter(Boolean);
 

@@ -8,7 +8,7 @@ import type { CardBlockProps } from './block-parts.tsx';
 import { CardPicture } from './card-picture.tsx';
 import css from './image-slider.module.css';
 
-/** Pictures of which one is seen at a time. A finger leads to the next, or some seconds do. */
+/** Pictures of which one is seen at a time. A swipe shows the next, or a timer does. */
 export function ImageSlider({ card, block }: CardBlockProps) {
   const images = useMemo(() => block.configList('images'), [block]);
   if (images.length === 0) return null;
@@ -76,7 +76,7 @@ function Slides({ images, everyMs, isNear, dotColour }: SlidesProps) {
 const pageOf = ({ scrollLeft, clientWidth }: HTMLElement): number =>
   clientWidth === 0 ? 0 : Math.round(scrollLeft / clientWidth);
 
-/** The browser is at the new picture at once, so that a finger finds it there; the eye follows. */
+/** Scrolls at once, so that the next swipe starts from the new picture, and animates the way there. */
 function glideTo(scroller: HTMLElement, page: number): void {
   if (pageOf(scroller) === page) return;
   const from = scroller.scrollLeft;

@@ -16,7 +16,7 @@ const openOutside: IconCommands = [
   'p:M18 14v5a1 1 0 0 1-1 1H5a1 1 0 0 1-1-1V7a1 1 0 0 1 1-1h5',
 ];
 
-/** A row of the card that leads somewhere, or gives a contact. */
+/** A link on the card: it opens an address, or gives a contact to copy. */
 export function LinkBlock({ card, block, isEdited }: CardBlockProps) {
   const app = useAppScope();
   if (card.isWithheld(block)) return null;

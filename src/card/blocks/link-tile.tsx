@@ -14,7 +14,7 @@ export const linkLabel = (link: CardBlock): string =>
 /** The owner's colour of a link. */
 export const linkAccent = (link: CardBlock): string => parseHexColor(link.configText('accent')) ?? '#64748B';
 
-/** The round sign of a link's platform; its first character while there is none. */
+/** The round icon of a link's platform, or the first character of its label while there is none. */
 export function CardLinkTile({ link, size }: { link: CardBlock; size: number }) {
   const isOfficial = iconOf(link)?.source === 'official';
   return (

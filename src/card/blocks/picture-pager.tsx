@@ -9,9 +9,9 @@ import { icons } from '../../ui/look/icons.tsx';
 import css from './picture-pager.module.css';
 
 interface PicturePagerProps {
-  /** Each in the files that there are of it, the sharpest last. */
+  /** For each picture the addresses of its files, the sharpest last. */
   readonly pictures: readonly (readonly string[])[];
-  /** The picture that is seen first; the nearest one where there is none. */
+  /** The index of the first picture shown. */
   readonly start: number;
   readonly onClose: () => void;
 }

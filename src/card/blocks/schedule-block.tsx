@@ -64,7 +64,7 @@ function ScheduleRow({ item, isLive, theme, calendar }: ScheduleRowProps) {
     <li class={css.entry}>
       <span class={css.date}>
         <span style={theme.textStyle(11, { lineHeight: 1.2, colour: theme.fadedColour })}>
-          {/* What names no day stands there as it was typed. */}
+          {/* A date without a month and day is shown as it was typed. */}
           {month === undefined ? date : `${month}月`}
         </span>
         <span style={theme.textStyle(22, { weight: 800, lineHeight: 1.1 })}>{day}</span>

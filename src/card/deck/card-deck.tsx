@@ -27,7 +27,7 @@ export function CardDeck({ card }: { card: CardView }) {
   const [width, height] = [cardCanvasWidth(card), cardCanvasHeight(card)];
   useLayoutEffect(() => fitCanvas(place.current!, width, height), [width, height]);
   useEffect(() => followDeckDrag(place.current!, canvas.current!, deck), [deck]);
-  // Keys count from the start, not only once a button has the focus.
+  // The deck takes the focus, so that its keys work before anything is tapped.
   const isEntering = useIntroLength() !== undefined;
   useLayoutEffect(() => {
     if (!isEntering) place.current!.focus({ preventScroll: true });
@@ -90,7 +90,7 @@ interface DeckPagesProps {
   readonly deck: DeckState;
 }
 
-/** The page that is seen and its neighbours: drawn while nothing turns, they need no time once one does. */
+/** The visible page, and its neighbours: drawn while the deck rests, so that a turn starts at once. */
 function DeckPages({ card, deck }: DeckPagesProps) {
   const [index, direction] = [deck.index.value, deck.direction.value];
   const [hasNeighbours, setNeighbours] = useState<number>();
@@ -112,7 +112,7 @@ function DeckPages({ card, deck }: DeckPagesProps) {
   return drawn.current.map((one) => <DeckPage key={one} card={card} deck={deck} index={one} />);
 }
 
-/** A turn writes to its pages alone: nothing in them is drawn again. */
+/** One page. A turn only changes the styles of its box, so that its content isn't drawn again. */
 function DeckPage({ card, deck, index }: DeckPagesProps & { index: number }) {
   const box = useRef<HTMLDivElement>(null);
   const { place, role, view } = useMemo(() => {
@@ -140,7 +140,7 @@ function DeckPage({ card, deck, index }: DeckPagesProps & { index: number }) {
       }),
     [card, deck, place],
   );
-  // What moves by itself rests on a page that waits.
+  // Films and animations pause on a page that can't be seen.
   const screen = useContext(ScreenContext);
   const isInFront = screen.isInFront && role.value !== 'behind';
   return (

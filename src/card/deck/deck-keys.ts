@@ -3,7 +3,7 @@ import { leavesMoveToDeck, roomToScroll } from './inner-scrolling.ts';
 
 interface KeyMove {
   readonly step: 1 | -1;
-  /** It scrolls the page to its end first, by this share of what is seen. */
+  /** The key first scrolls a long page to its end, each time by this share of the visible height. */
   readonly scrolls?: number;
 }
 
@@ -16,7 +16,7 @@ const moves: Readonly<Record<string, KeyMove>> = {
   PageUp: { step: -1, scrolls: 0.9 },
 };
 
-/** Turns and scrolls the pages for who has no finger to do it with. */
+/** Turns and scrolls the pages by keyboard. */
 export function pressKey(event: KeyboardEvent, deck: DeckState): void {
   const move = moves[event.key];
   const box = event.currentTarget as HTMLElement;
@@ -29,7 +29,7 @@ export function pressKey(event: KeyboardEvent, deck: DeckState): void {
     column.scrollBy({ top: move.step * move.scrolls! * column.clientHeight });
     return;
   }
-  // The page goes away, and the focus with it.
+  // The focus would vanish with the page that turns away.
   box.focus({ preventScroll: true });
   void deck.goToPage(deck.index.value + move.step);
 }

@@ -38,7 +38,7 @@ export function CardPageDots({ card, deck }: DeckSignProps) {
   );
 }
 
-/** How the pages turn, until one has been turned. */
+/** Tells how the pages turn, until the first has been turned. */
 export function CardHintPill({ card, deck }: DeckSignProps) {
   const hint = cardLayoutHint(card);
   if (hint === '' || !deck.isHintVisible.value || deck.index.value !== deck.firstIndex) return null;

@@ -5,7 +5,7 @@ import { DeckState } from './deck-state.ts';
 
 const span = 402;
 
-/** A deck over frames that the test draws. */
+/** A deck whose animation frames the test draws. */
 function openDeck({ count = 3, ...layout }: JsonObject & { count?: number } = {}) {
   const pages = Array.from({ length: count }, (_, index) => ({ index }));
   let draw: ((time: number) => void) | undefined;
@@ -82,7 +82,7 @@ test.each([
   expect(deck.isTornFromRest.value).toBe(direction === 1);
   draw(0);
   draw(100);
-  // Whatever else is asked meanwhile waits for nothing and changes nothing.
+  // Other moves during the jump are ignored, and their promises resolve at once.
   await deck.goToPage(3);
   deck.drag(-200, span);
   await deck.release(-2000);

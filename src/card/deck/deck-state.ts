@@ -10,7 +10,7 @@ import {
 } from '../model/read-card.ts';
 import { cubicCurve } from './cubic-curve.ts';
 
-/** Calls back before each drawing with its time, until it is told to stop. */
+/** Calls `draw` with the time of each animation frame. Returns what ends that. */
 export type EachFrame = (draw: (time: number) => void) => () => void;
 
 /** 1 to the next page, -1 to the one before, 0 while none turns. */
@@ -21,7 +21,7 @@ interface DeckMotion {
   readonly asksForLessMotion: () => boolean;
 }
 
-/** So far a ticket can be torn by hand: the finger has then moved this way on the page. */
+/** A finger tears a ticket up to this progress, and gets there after `tearWay` pixels of an unscaled page. */
 const tearLimit = 0.3;
 const tearWay = 150;
 /** Pixels a second: a flick turns the page however short its way. */
@@ -33,7 +33,7 @@ const settling = cubicCurve(0.215, 0.61, 0.355, 1);
 export class DeckState extends ScreenState {
   /** The pages that follow the cover, if there is one. */
   readonly pages;
-  /** What a page's place in the deck is ahead of its place among `pages`. */
+  /** A page's index in the deck minus its index in `pages`: the cover comes before them. */
   readonly coverOffset: 0 | 1;
   readonly pageCount: number;
   readonly firstIndex: number;
@@ -52,9 +52,9 @@ export class DeckState extends ScreenState {
   readonly #isHintVisible = signal(true);
   readonly isHintVisible: ReadonlySignal<boolean> = this.#isHintVisible;
   readonly #isTornFromRest = signal(false);
-  /** The page tears by itself: no finger has loosened it before. */
+  /** The page tears without a finger, such as after a tap on a dot. */
   readonly isTornFromRest: ReadonlySignal<boolean> = this.#isTornFromRest;
-  /** Ends the turn that runs by itself at its goal. */
+  /** Finishes the animation of the present turn at once. */
   #arrive: (() => void) | undefined;
 
   constructor(card: CardView, motion: DeckMotion) {
@@ -99,12 +99,12 @@ export class DeckState extends ScreenState {
     await this.#settle(isFar || -speed * direction > flick);
   }
 
-  /** The finger was taken for something else: the page goes back. */
+  /** The drag was cancelled, such as by a second finger: the page goes back. */
   async letGo(): Promise<void> {
     if (this.#direction.peek() !== 0 && !this.#arrive) await this.#settle(false);
   }
 
-  /** At once, as nobody is looking: what turned by itself has arrived, what was held is back. */
+  /** Ends a turn at once, as the deck is out of sight. A page that was still being dragged goes back. */
   rest(): void {
     if (this.#arrive) this.#arrive();
     else this.#end(false);

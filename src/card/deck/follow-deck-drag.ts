@@ -8,13 +8,13 @@ import { leavesMoveToDeck } from './inner-scrolling.ts';
 const slop = 8;
 
 /**
- * Turns the pages of a deck with one finger or the mouse. What scrolls within a page comes first, and keeps the
- * finger to its end. `canvas` is as large as a page is shown. Returns the undo.
+ * Turns the pages of a deck with one finger or the mouse. Columns and sliders within a page scroll first.
+ * `canvas` has the size in which a page is shown. Returns the undo.
  */
 export function followDeckDrag(box: HTMLElement, canvas: HTMLElement, deck: DeckState): () => void {
   const speed = new FingerSpeed();
   const along = ({ x, y }: Point) => (deck.isVertical ? y : x);
-  /** From where the finger counts: where it went down, then where it was last. */
+  /** The finger or mouse button that is down, with its last place. `isOurs`: it turns the page. */
   let held: { readonly target: Element; last: Point; isOurs: boolean } | undefined;
 
   const begin = (target: Element, point: Point, time: number) => {
@@ -38,7 +38,7 @@ export function followDeckDrag(box: HTMLElement, canvas: HTMLElement, deck: Deck
         return false;
       }
       held.isOurs = true;
-      // The page sets out from where it is, without a jump.
+      // The way before this decision doesn't count, so that the page starts without a jump.
       deck.drag(Math.sign(way), span);
     }
     held.last = point;
@@ -54,7 +54,7 @@ export function followDeckDrag(box: HTMLElement, canvas: HTMLElement, deck: Deck
   };
 
   const touchStart = (event: TouchEvent) => {
-    // Two fingers are no turn, nor is the one that stays of them.
+    // Two fingers turn no page, nor does the one that stays when the other has left.
     if (event.touches.length > 1) letGo();
     else if (!isPageZoomed.peek())
       begin(event.target as Element, pointOf(event.touches[0]!), event.timeStamp);
@@ -79,9 +79,9 @@ export function followDeckDrag(box: HTMLElement, canvas: HTMLElement, deck: Deck
     if (event.pointerType !== 'touch') follow(event);
   };
   const mouseMove = (event: PointerEvent) => {
-    // Its button was let go over another window.
+    // The mouse button was released outside the window.
     if (event.buttons === 0 && held) letGo();
-    // Taken only now: a click before belongs to what lies under the mouse.
+    // Captured only once the page turns: a mere click belongs to the element under the mouse.
     if (move(pointOf(event), event.timeStamp)) box.setPointerCapture(event.pointerId);
   };
   const mouseDown = (event: PointerEvent) => {

@@ -13,7 +13,7 @@ export function roomToScroll(column: Element, step: number): number {
 export function leavesMoveToDeck(from: Element, deck: Element, isVertical: boolean, way: number): boolean {
   for (let element: Element | null = from; element && element !== deck; element = element.parentElement) {
     const { overflowX, overflowY, touchAction } = getComputedStyle(element);
-    // Such an element follows the finger itself.
+    // An element with another touch-action handles the finger itself.
     if (!(isVertical ? /auto|manipulation|pan-y/ : /auto|manipulation|pan-x/).test(touchAction)) return false;
     const isTaken = isVertical
       ? scrolls(overflowY) && roomToScroll(element, -way) > 1

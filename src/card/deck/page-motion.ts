@@ -1,19 +1,19 @@
 import { cubicCurve } from './cubic-curve.ts';
 import type { DeckState } from './deck-state.ts';
 
-/** Where a page stands in the deck; `shade` is how dark it is, 0 to 1. */
+/** Where a page stands in the deck, also during a turn. */
 export interface PagePlace {
   readonly role: 'behind' | 'shown' | 'under' | 'moving';
-  /** How far it has been turned away, or the page above it. */
+  /** How far the page itself, or for `under` the one above it, has been turned away, 0 to 1. */
   readonly turned: number;
 }
 
-/** What a page of the deck has to do with the turn that is under way. */
+/** The part of a page in the present turn. */
 export function placeOf(index: number, deck: DeckState): PagePlace {
   const direction = deck.direction.value;
   const current = deck.index.value;
   if (direction === 0) return { role: index === current ? 'shown' : 'behind', turned: 0 };
-  // Backwards the page before comes back the way it went.
+  // Backwards, the previous page returns the way it left.
   const moving = direction === 1 ? current : current - 1;
   if (index !== moving && index !== moving + 1) return { role: 'behind', turned: 0 };
   const progress = deck.progress.value;
@@ -21,8 +21,8 @@ export function placeOf(index: number, deck: DeckState): PagePlace {
 }
 
 /**
- * Depth for what turns about an upright edge. `perspective()` would bring the free edge nearer where this lets
- * it go back.
+ * Perspective for pages that turn about a vertical edge. The free edge moves away from the viewer; with
+ * `perspective()` it would come nearer.
  */
 export const cardPerspective = 'matrix3d(1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0.0012, 0, 0, 0, 1)';
 

@@ -12,7 +12,7 @@ interface PagedIntroOverlayProps {
   readonly children: ComponentChildren;
 }
 
-/** How the page enters that is seen first. */
+/** The entrance of the first page shown. */
 export function PagedIntroOverlay({ card, children }: PagedIntroOverlayProps) {
   const { firstPage } = card.theme.entrance;
   if (firstPage === 'stamped') return <RisingPage height={cardCanvasHeight(card)}>{children}</RisingPage>;

@@ -1,8 +1,8 @@
 import type { CardEditorData } from './editor-data.ts';
 
 /**
- * All blocks of the card as it is now, in the order that the user chose: links in the head first. A block that came
- * meanwhile keeps its place; one that has gone is left out.
+ * All present blocks in the order that the user chose, after the platform icons in the header. Blocks that
+ * were added meanwhile keep their places, deleted ones are left out.
  */
 export function orderWith(data: CardEditorData, chosen: readonly number[]): number[] {
   const present = data.nonSocialBlocks.map(({ id }) => id);

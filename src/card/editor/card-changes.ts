@@ -4,13 +4,16 @@ import { asJsonMap, type JsonObject } from '../../values/json.ts';
 /** One setting as the user wants it. */
 export interface Change {
   readonly value: unknown;
-  /** What it was made from, or typed over. */
+  /** The value that the change replaces. For a list: the list that the user started from. */
   readonly before?: unknown;
-  /** What went out and was not answered: the service may have it. Also empty, where not even that was possible. */
+  /**
+   * Values that were sent without a reply: the service may have one of them. Empty when the network was gone
+   * before anything was sent, `undefined` before the first attempt.
+   */
   readonly tried?: readonly unknown[];
 }
 
-/** Lists merge with what was done to them elsewhere; of anything else one wish counts. */
+/** Lists are merged with the changes of other phones; any other value replaces theirs. */
 export const isList = ({ value }: Change): boolean => Array.isArray(value);
 
 /** By the setting's path, as "config.title", "enabled" or "headline". */
@@ -20,7 +23,7 @@ export const noChanges: Changes = new Map();
 
 const configPrefix = 'config.';
 
-/** The values of a record by their paths; of "config" each setting has its own. */
+/** The values of a record by path; each setting inside "config" has its own path. */
 export function valuesByPath({ config, ...rest }: JsonObject): [path: string, value: unknown][] {
   const settings = Object.entries(asJsonMap(config)).map(
     ([key, value]) => [configPrefix + key, value] as const,
@@ -28,7 +31,7 @@ export function valuesByPath({ config, ...rest }: JsonObject): [path: string, va
   return [...settings, ...Object.entries(rest)].map(([path, value]) => [path, value]);
 }
 
-/** The other way round. */
+/** The reverse of `valuesByPath`. */
 export function recordOf(values: Iterable<readonly [string, unknown]>): JsonObject {
   const record: Record<string, unknown> = {};
   const config: Record<string, unknown> = {};
@@ -39,7 +42,7 @@ export function recordOf(values: Iterable<readonly [string, unknown]>): JsonObje
   return Object.keys(config).length > 0 ? { config, ...record } : record;
 }
 
-/** Newer changes over older ones: what they began with, and what may have arrived, stays known. */
+/** Newer values replace older ones, but `before` stays the oldest, and all `tried` values are kept. */
 export function layOver(older: Changes, newer: Changes): Changes {
   const merged = new Map(older);
   for (const [path, change] of newer) {
@@ -53,10 +56,10 @@ export function layOver(older: Changes, newer: Changes): Changes {
   return merged;
 }
 
-/** What a change makes of the service's value. */
+/** The result of applying the change to the service's value, `theirs`. */
 export function applied({ value, before, tried }: Change, theirs: unknown): unknown {
   if (!Array.isArray(value) || !Array.isArray(before) || !Array.isArray(theirs)) return value;
-  // The service has what was sent last, or before: then the newest words go on from there.
+  // The service's list is one that this phone sent: nobody else changed it, so the newest replaces it.
   if (tried?.some((sent) => isSameValue(sent, theirs))) return value;
   return [...before, ...theirs].some(idOf)
     ? mergeWords(before, value, theirs)
@@ -65,7 +68,7 @@ export function applied({ value, before, tried }: Change, theirs: unknown): unkn
 
 const idOf = (row: unknown) => asJsonMap(row).id;
 
-/** Pictures come and go by requests of their own: a list of them only says what stands at each. */
+/** Pictures are added and deleted by requests of their own: saving their list only changes their captions. */
 function mergeWords(before: readonly unknown[], mine: readonly unknown[], theirs: readonly unknown[]) {
   return theirs.map((row) => {
     const ofIt = (list: readonly unknown[]) => list.filter((other) => idOf(other) === idOf(row));
@@ -74,11 +77,11 @@ function mergeWords(before: readonly unknown[], mine: readonly unknown[], theirs
   });
 }
 
-/** After a wait for the network: whether something else stands there by now than what this was typed over. */
+/** Whether another phone has changed this value while the change waited for the network. */
 export function isOvertaken(change: Change, theirs: unknown): boolean {
   const { value, before, tried } = change;
   if (!tried || isList(change)) return false;
-  // What was never set may come back as an empty text.
+  // The service may send an empty text for a setting that was never set.
   return ![before, value, ...tried].some((known) => isSameValue(known ?? '', theirs ?? ''));
 }
 
@@ -102,10 +105,10 @@ export const changeEach = (changes: Changes, next: (change: Change, path: string
 export const without = (changes: Changes, paths: Changes): Changes =>
   new Map([...changes].filter(([path]) => !paths.has(path)));
 
-/** Tells a row of a list, by itself or by its place. */
+/** Finds a row of a list, by its content or its index. */
 export type RowTest = (row: unknown, place: number) => boolean;
 
-/** A row of a list has gone, by the user's own wish: the words at the other rows stay with them. */
+/** Removes a deleted row from the unsaved lists too, so that captions stay with their pictures. */
 export function withoutRow(changes: Changes, path: string, isGone: RowTest): Changes {
   const change = changes.get(path);
   if (!change) return changes;
@@ -119,7 +122,7 @@ export function withoutRow(changes: Changes, path: string, isGone: RowTest): Cha
   });
 }
 
-// How changes wait in the phone's storage.
+// The format of unsaved changes in the phone's storage.
 
 export function writeChanges(changes: Changes): JsonObject {
   const lists = [...changes].filter(([, change]) => isList(change) && change.before);

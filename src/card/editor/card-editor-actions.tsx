@@ -8,7 +8,7 @@ import type { JsonObject } from '../../values/json.ts';
 import { CreatorCardPage } from '../view/card-page.tsx';
 import { type EditorSection, saveTexts } from './bar/card-editor-top-bar.tsx';
 import { orderWith } from './block-order.ts';
-import { signOf, uploadFilesOf } from './blocks/upload-files.ts';
+import { selectionKey, uploadFilesOf } from './blocks/upload-files.ts';
 import type { CardEditorState } from './card-editor-state.ts';
 import type { CreatorApi, PictureReply } from './creator-api.ts';
 import { addedOnce, type Once } from './doubts.ts';
@@ -34,7 +34,7 @@ const sections = {
   ),
 };
 
-/** A form opens also where there is no network any more. */
+/** Loads the code of all forms early, so that they also open without a network. */
 export async function loadForms(): Promise<void> {
   for (const form of [BlockEditor, HeaderBlockEditor, ...Object.values(sections)]) {
     await whenIdle();
@@ -42,7 +42,7 @@ export async function loadForms(): Promise<void> {
   }
 }
 
-/** What the editor's screen leads to. All of it lies over the card in sheets. */
+/** Opens the editor's sheets over the card, and does what the user chooses there. */
 export class CardEditorActions {
   readonly #app: AppScope;
   readonly #state: CardEditorState;
@@ -51,7 +51,7 @@ export class CardEditorActions {
   /** A new block is on its way to the service. */
   readonly isAdding: ReadonlySignal<boolean> = this.#isAdding;
   readonly #leaving = signal<'done' | 'preview' | undefined>(undefined);
-  /** Where the user goes once all words have been sent. */
+  /** Where the user goes once all typed changes have been sent. */
   readonly leaving: ReadonlySignal<'done' | 'preview' | undefined> = this.#leaving;
   #opened = 0;
 
@@ -70,6 +70,7 @@ export class CardEditorActions {
       <BlockEditor state={state} blockId={blockId} close={() => close()} />
     ));
     await state.flushSave();
+    // Another block may have been opened while this one was saved.
     if (mine === this.#opened) state.markEditing(undefined);
   }
 
@@ -134,7 +135,7 @@ export class CardEditorActions {
     if (blockId && this.#state.isShown) await this.openBlockEditor(blockId);
   }
 
-  /** `preset`: over the settings that a new block of that kind starts with. */
+  /** `preset` replaces some of the default settings of a new block of that type. */
   async #createBlock(type: string, preset: JsonObject = {}): Promise<number | undefined> {
     const data = this.#state.data.peek()!;
     const config = { ...data.catalog.defaultsOf(type), ...preset };
@@ -154,7 +155,7 @@ export class CardEditorActions {
         imageId
           ? api.createBlockFromImage(type, imageId)
           : api.uploadImageBlock(type, (await uploadFilesOf(files, 'image'))[0]),
-      addedOnce(this.#state.data.peek()!, type, signOf(picked), ({ id: blockId, reviewStatus }) => ({
+      addedOnce(this.#state.data.peek()!, type, selectionKey(picked), ({ id: blockId, reviewStatus }) => ({
         blockId,
         isReviewPending: reviewStatus === 'pending',
         message: '',
@@ -192,24 +193,24 @@ export class CardEditorActions {
     const state = this.#state;
     if (!state.data.peek()) return;
     const Sheet = sections[section];
-    // What is typed goes first in any case: requests of the sheet take their turn after it.
+    // Nothing has to wait for this: requests of the sheet are sent after the typed changes anyway.
     void state.flushSave();
     await showAppBottomSheet((close) => <Sheet state={state} close={() => close()} />);
   }
 
   async openPreview(): Promise<void> {
     const data = this.#state.data.peek();
-    if (!data || !(await this.#sendAllWords('preview'))) return;
+    if (!data || !(await this.#sendAllChanges('preview'))) return;
     const address = { username: data.username, code: '', source: 'site' } as const;
     await pushPage((close) => <CreatorCardPage address={address} onClose={close} onEdit={close} />);
   }
 
   async finish(): Promise<void> {
-    if (await this.#sendAllWords('done')) this.#close();
+    if (await this.#sendAllChanges('done')) this.#close();
   }
 
-  /** False when the user has gone elsewhere meanwhile. */
-  async #sendAllWords(leaving: 'done' | 'preview'): Promise<boolean> {
+  /** `false` when the user has left the editor meanwhile. */
+  async #sendAllChanges(leaving: 'done' | 'preview'): Promise<boolean> {
     this.#leaving.value = leaving;
     try {
       await this.#state.flushSave();
@@ -217,7 +218,7 @@ export class CardEditorActions {
       this.#leaving.value = undefined;
     }
     const { isShown, status } = this.#state;
-    // What the user sees next lacks them.
+    // The card that the user sees next lacks the unsaved changes.
     if (isShown && status.peek() === 'failed') showSnackMessage(saveTexts.failed);
     return isShown;
   }

@@ -15,7 +15,7 @@ import { CardEditorState } from './card-editor-state.ts';
 import { CardEditorSurface } from './surface/card-editor-surface.tsx';
 
 interface CardEditorScreenProps {
-  /** Of a shared style that is to be looked at first. */
+  /** The code of a shared style, from the link that opened the editor. */
   readonly styleCode?: string;
   readonly onClose: () => void;
 }
@@ -58,7 +58,7 @@ async function openWith(state: CardEditorState, actions: CardEditorActions) {
   await loadForms();
 }
 
-/** What the link is about, once. Before the card is there nothing opens. */
+/** Shows the style that the link named, once. Without a loaded card nothing opens. */
 function showStyle(state: CardEditorState, actions: CardEditorActions): void {
   if (state.hasStyleCode && state.isShown) void actions.openSection('templates');
 }

@@ -46,7 +46,7 @@ test('words typed while saves fail and the page is left all arrive, or are offer
   const { open, faults, config, drafts } = await openService();
   const editor = await open();
   const first = deferred<void>();
-  // Once more on leaving.
+  // The text is sent twice: right after the first save, and again as the editor closes.
   faults.push(first.promise, 'unheard', 'unheard');
   editor.queueBlockChange(1, { config: { title: '一' } });
   await vi.advanceTimersByTimeAsync(700);
@@ -97,7 +97,7 @@ test('words that waited when the editor was left go out once there is a network'
   await editor.flushSave();
   expect([editor.status.value, config(1).title]).toEqual(['failed', '你好']);
   editor.close();
-  // At first it may not carry a request yet.
+  // The phone says that the network is back, but the first request still fails.
   for (const tell of phone.networkBack) tell();
   await vi.advanceTimersByTimeAsync(100);
   bringNetwork();
@@ -112,7 +112,7 @@ test('who leaves the editor before it knows what was changed elsewhere has the c
   onTestFinished(onCardChanged(changed));
   const late = deferred<{ json: object }>();
   phone.service = () => late.promise;
-  // Back from the settings, where the name may have become another one.
+  // The user returns from the settings, where the name may have changed.
   const refreshing = editor.refresh();
   await vi.advanceTimersByTimeAsync(0);
   editor.close();

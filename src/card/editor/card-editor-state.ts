@@ -24,14 +24,14 @@ export const editorPath = '/creator/edit';
 export type CardEditorApp = Pick<AppScope, 'api' | 'deps' | 'handleApiErrorWithRecovery' | 'session'>;
 
 export interface ActionOptions<T> {
-  /** Said when all is done. */
+  /** The message after the action has succeeded. */
   readonly success?: string | (() => string);
-  /** It is about the whole card, as a version of it: without all words it must not begin. */
-  readonly needsAllWords?: boolean;
+  /** For actions on the whole card, such as storing a version: they fail if typed changes can't be sent. */
+  readonly needsAllSaved?: boolean;
   readonly once?: Once<T>;
-  /** The user may ask for it after the editor has closed: says that it may not have been done, and what to do then. */
+  /** The message when the action fails after the editor has closed. With it, `success` is shown then too. */
   readonly lateFailure?: string;
-  /** Runs before the card is loaded again. */
+  /** Runs once the action is known to be done, before the card reloads. */
   readonly onDone?: () => void;
 }
 
@@ -90,7 +90,7 @@ export class CardEditorState extends ScreenState {
     this.register(() => {
       this.saves.onRound.delete(afterRound);
       this.saves.onLook.delete(show);
-      // Its page has gone; the words still go out.
+      // The editor closes: changes that still wait are sent now.
       void this.saves.flush();
     });
   }
@@ -110,13 +110,13 @@ export class CardEditorState extends ScreenState {
     return code;
   }
 
-  /** After a return, unless words are on their way: a reload follows those anyway. */
+  /** Reloads when the user returns to the editor, unless changes are being saved: a reload follows those. */
   async refresh(): Promise<void> {
     if (this.#data.peek() && this.saves.isIdle.peek())
       await this.saves.readFirst(async () => void (await this.reload()));
   }
 
-  /** Gives whether it worked. */
+  /** `false` when loading failed. */
   async reload(): Promise<boolean> {
     this.#loadError.value = '';
     void platformIcons.loadPlatformIconsOnce(this.#app.api);
@@ -140,21 +140,21 @@ export class CardEditorState extends ScreenState {
       const data = await fetchEditorData(this.api, this.#data.peek(), signal);
       const address = { username: data.username, code: '', source: 'site' } as const;
       const card = await this.#cardApi.fetchCard(address, signal).catch((error: unknown) => {
-        // Without one there is nothing to edit on.
+        // The first load needs the card. Later the former one can stay on the screen.
         if (!(error instanceof ApiError) || !this.#card.peek()) throw error;
         return undefined;
       });
       return { data, card, mark };
     });
     if (!loaded) {
-      // The card under the editor has to ask for itself what is new.
+      // The editor has closed before the reply came: the card page below it has to reload by itself.
       if (!this.isShown) tellCardChanged();
       return;
     }
     const { data, mark } = loaded;
     if (!this.saves.isCurrent(mark)) {
       this.#isStale = true;
-      // Else it is asked for again when the change is done.
+      // The reply is older than the user's last change. If that one still runs, a reload follows it.
       return this.saves.isChanging ? undefined : this.#fetch();
     }
     const shown = this.#card.peek();
@@ -174,10 +174,10 @@ export class CardEditorState extends ScreenState {
 
   async #afterRound(outcome: SaveOutcome): Promise<void> {
     this.#isStale ||= outcome.isChanged;
-    // Whoever still types gets one reload, at the end.
+    // While the user types on, more saves follow: the card reloads once, after the last.
     if (this.#isStale && this.saves.state.peek() !== 'saving') await this.reload();
     await this.#tell(outcome);
-    // Nothing else may be asked for a long while: whoever types must hear that no word arrives any more.
+    // The session has ended, so nothing more is saved. No other request may notice for long: tell the user.
     if (outcome.failure?.isSessionEnded) await this.#present(outcome.failure);
   }
 
@@ -211,7 +211,7 @@ export class CardEditorState extends ScreenState {
     return this.saves.recordOf('header');
   }
 
-  /** What the card's link says of it when it is shared. */
+  /** The title and description that a link to the card shows. */
   get share(): JsonObject {
     return this.saves.recordOf('share');
   }
@@ -224,13 +224,13 @@ export class CardEditorState extends ScreenState {
     this.saves.change('header', changes);
   }
 
-  /** Both texts go together. */
+  /** Both texts are always sent, also when only one has changed. */
   queueShareChange(changes: JsonObject): void {
     const { title, description } = { ...this.share, ...changes };
     this.saves.change('share', { title: textOrEmpty(title), description: textOrEmpty(description) });
   }
 
-  /** Sends what waits, and shows what came of it. */
+  /** Sends all waiting changes now, reloads the card if they have changed it, and tells what was refused. */
   async flushSave(): Promise<void> {
     await this.#afterRound(await this.saves.flush());
   }
@@ -240,21 +240,21 @@ export class CardEditorState extends ScreenState {
   }
 
   /**
-   * Whatever else the user wants of the service, after all words have been sent. Gives what the action gave, or
-   * nothing when it failed: the user has been told then.
+   * Runs a request that isn't a typed change, after all typed changes have been sent. Gives the action's
+   * value, or `undefined` when it failed and the user has been told.
    */
   async runAction<T>(
     action: (api: CreatorApi) => Promise<T>,
-    { success, needsAllWords = false, once, lateFailure, onDone }: ActionOptions<T> = {},
+    { success, needsAllSaved = false, once, lateFailure, onDone }: ActionOptions<T> = {},
   ): Promise<{ readonly value: T } | undefined> {
     try {
       const value = await this.saves.act(async (outcome) => {
         this.#isStale ||= outcome.isChanged;
         await this.#tell(outcome);
         const { failure } = outcome;
-        if (needsAllWords && failure) throw failure;
+        if (needsAllSaved && failure) throw failure;
         const done = await this.#doubts.run(action, once, onDone);
-        if (this.isShown && (await this.reload()) && once) this.#doubts.isShown(once);
+        if (this.isShown && (await this.reload()) && once) this.#doubts.forget(once);
         return done;
       });
       if (success && (this.isShown || (lateFailure && !this.#session.over.aborted)))
@@ -264,7 +264,7 @@ export class CardEditorState extends ScreenState {
       if (!(error instanceof ApiError)) throw error;
       if (this.#isStale && this.isShown && error.fate !== 'unknown') void this.reload();
       if (this.isShown || error.isSessionEnded) await this.#present(error);
-      // Who has signed in since did not ask for it.
+      // Another user who has signed in since must not hear of this failure.
       else if (!this.#session.over.aborted)
         tellUnsaved(error.fate === 'refused' ? error.message : lateFailure);
       return undefined;

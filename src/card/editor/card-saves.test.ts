@@ -8,7 +8,7 @@ import { openService } from './test-card.ts';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** An editor on a line where each answer takes its time, and many requests or their answers are lost. */
+/** An editor on a slow network that loses many requests and replies. */
 async function openOnBadLine(roll: () => number) {
   let isBad = false;
   const { open, config, phone } = await openService();
@@ -28,7 +28,7 @@ async function openOnBadLine(roll: () => number) {
     if (method === 'POST' && url.pathname.endsWith('/refs')) {
       setImages([...before, ...asStringList(asJsonMap(json).image_ids).map(picture)]);
     } else if (method === 'POST') {
-      // Pictures stay as they are: a list of them says only what stands at each.
+      // Saving the list of pictures only changes their captions.
       const sent = images();
       setImages(before.map((one, place) => ({ ...one, caption: sent[place]?.caption ?? one.caption })));
     }

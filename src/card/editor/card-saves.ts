@@ -12,6 +12,12 @@ import { ChangedCard } from './changed-card.ts';
 import type { CreatorApi } from './creator-api.ts';
 import { type CardEditorData, fetchEditorData } from './editor-data.ts';
 
+// The life of a change, from the tap to the service's answer; changed-card.ts has its states. `change` keeps
+// it in a draft on the phone and waits for a pause in typing. `flush` then sends all that waits, one part of
+// the card after another. For lists, and after a failure, `#look` first reads what another phone has saved
+// meanwhile. `#send` makes the request, and the answer settles the change: saved, refused, or waiting for the
+// next try.
+
 export type CardSaveState = 'saved' | 'saving' | 'failed';
 
 const partOf = (key: string): CardPart | undefined =>

@@ -1,10 +1,10 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import { type Changes, layOver, noChanges } from './card-changes.ts';
 
-/** Whose changes they are: the card's head, what its link says when it is shared, or a block by its id. */
+/** A part of the card that is saved by itself: header, texts of the shared link, or a block by its id. */
 export type CardPart = 'header' | 'share' | number;
 
-/** Changes of the card in one state, such as waiting or under way. Reading it in a view follows it. */
+/** Changes to the card in one state, such as waiting or being sent. Views that call `of` follow them. */
 export class ChangeLayer {
   readonly #parts = signal<ReadonlyMap<CardPart, Changes>>(new Map());
   readonly parts: ReadonlySignal<ReadonlyMap<CardPart, Changes>> = this.#parts;
@@ -24,19 +24,19 @@ export class ChangeLayer {
     this.#parts.value = next;
   }
 
-  /** Takes all changes of a part out. */
+  /** Removes the changes of a part, and returns them. */
   take(part: CardPart): Changes {
     const changes = this.peek(part);
     this.set(part, noChanges);
     return changes;
   }
 
-  /** Newer ones count. */
+  /** Where both have a value, `newer` wins. */
   add(part: CardPart, newer: Changes): void {
     this.set(part, layOver(this.peek(part), newer));
   }
 
-  /** What is there counts. */
+  /** Where both have a value, the present one wins. */
   addBelow(part: CardPart, older: Changes): void {
     this.set(part, layOver(older, this.peek(part)));
   }

@@ -22,6 +22,15 @@ import {
 import { type CardPart, ChangeLayer } from './change-layer.ts';
 import type { CardEditorData } from './editor-data.ts';
 
+// The life of a change, such as a new price in a list:
+// 1. A tap or typing puts it into `waiting`, together with the value that it replaces (`before`).
+// 2. Another phone may save the card meanwhile; `take` gets the newest reply. Lists are merged row by row. A
+//    text replaces that of the other phone, unless it had to wait for the network: then it moves to
+//    `offered`, and the user decides.
+// 3. It is in `#sending` while its request runs.
+// 4. Saved: it stays in `#arrived` until a newer reply contains it. Refused: `#refused` keeps it for its
+//    form. No answer: it waits again, and `tried` remembers that the service may have it.
+
 /** The own card as the user has left it: what the service last said, with all that was changed since laid over it. */
 export class ChangedCard {
   /** From the phone's storage, or failed before the editor was opened again: until the user decides. */

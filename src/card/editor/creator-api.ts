@@ -22,10 +22,10 @@ export interface PickerWorksPage {
 const root = '/api/creator';
 const appRoot = '/api/app/v1/creator';
 
-/** What a reply says of a picture that was sent. */
+/** The reply to an uploaded or chosen picture. */
 export interface PictureReply {
   readonly blockId: number;
-  /** Until somebody has looked at it, only its owner sees it. */
+  /** The picture waits for its review: until then only its owner sees it. */
   readonly isReviewPending: boolean;
   readonly message: string;
 }
@@ -39,7 +39,7 @@ const pictureReply = (reply: JsonObject): PictureReply => ({
 const blockIdIn = (reply: JsonObject) =>
   jsonIntOrNull(reply.block_id) ?? jsonIntOrNull(asJsonMap(reply.block).block_id) ?? 0;
 
-/** The requests with which users change their own card, in one session alone where `scope` names it. */
+/** The requests that change the user's own card. With a session in `scope`, they fail once it has ended. */
 export class CreatorApi {
   readonly #client: ApiClient;
   readonly #scope: SessionOptions;
@@ -89,7 +89,7 @@ export class CreatorApi {
     return pictureReply(await this.#post('/blocks/ref', { block_type: type, image_id: imageId }));
   }
 
-  /** Gives the names of those that were not taken, each with the reason. */
+  /** Gives a line for each file that the service refused: its name and the reason. */
   async uploadBlockImages(
     id: number,
     files: readonly UploadFile[],
@@ -157,7 +157,7 @@ export class CreatorApi {
     return this.#post('/style-share', { name, show_author: showsAuthor });
   }
 
-  /** `text` may say anything around the code. */
+  /** `text` is whatever the user pasted, with the share code somewhere in it. */
   lookupStyleShare(text: string): Promise<JsonObject> {
     return this.#post('/style-share/lookup', { text });
   }

@@ -3,24 +3,30 @@ import type { CardSaves } from './card-saves.ts';
 import type { CreatorApi } from './creator-api.ts';
 import { CardEditorData, type EditorCardBlock } from './editor-data.ts';
 
-/** For what must not be done twice: when an answer was lost, it may have happened all the same. */
+/**
+ * For actions that must not be done twice, such as adding a block. When the reply was lost, the service may
+ * have done it all the same: a retry looks there first.
+ */
 export interface Once<T> {
-  /** Tells one wish from another, also by what is on the screen: who sees the outcome there wants something new. */
+  /**
+   * Identifies the action. It includes what the screen shows, such as all block ids: once the new block is on
+   * the screen, the same tap means another one.
+   */
   readonly what: string;
   /**
-   * What the service has, each with what an answer would have said of it. Something that was not there before
-   * has come of the lost request.
+   * Reads what the service has now: keys such as block ids, each with the value that the lost reply would
+   * have given. A key that was not there before the request shows that it was done.
    */
   readonly look: (api: CreatorApi) => Promise<ReadonlyMap<unknown, T>>;
 }
 
 interface Doubt {
   readonly before: ReadonlySet<unknown>;
-  /** It has happened after all: says so to whoever must know, once. */
+  /** Called when the action turns out to have been done: runs its `onDone`, once. */
   readonly settle: () => void;
 }
 
-/** Requests of which nobody knows whether they arrived. */
+/** Runs the editor's actions, and remembers those whose reply was lost: the service may have done them. */
 export class Doubts {
   readonly #api: CreatorApi;
   readonly #saves: CardSaves;
@@ -44,7 +50,7 @@ export class Doubts {
       try {
         const value = await action(this.#api);
         onDone?.();
-        // Until it shows, the same wish means this very thing.
+        // Until the result is on the screen, a second tap means this same action: it gets this result.
         if (now) this.#open.set(once!.what, { before: new Set(now.keys()), settle: () => {} });
         return value;
       } catch (error) {
@@ -56,8 +62,8 @@ export class Doubts {
     });
   }
 
-  /** The screen shows what has come of it. */
-  isShown({ what }: Once<unknown>): void {
+  /** Called once the result is on the screen: from then on the same action is a new one. */
+  forget({ what }: Once<unknown>): void {
     this.#open.delete(what);
   }
 
@@ -81,7 +87,8 @@ export class Doubts {
       return await lookAgain();
     } catch (error) {
       if (!(error instanceof ApiError)) throw error;
-      // Words that are typed now may belong to what has gone. If nothing has, they change what `before` is compared with.
+      // The action may have replaced or deleted what the user now types into, so typed changes wait until
+      // that is known. If it wasn't done, the doubt is dropped: saved changes would look like its result.
       if (onDone) {
         this.#saves.doubt(async () => {
           if (!(await lookAgain())) this.#open.delete(what);
@@ -97,7 +104,7 @@ function newIn<T>(now: ReadonlyMap<unknown, T>, before: ReadonlySet<unknown>): {
   return added && { value: added[1] };
 }
 
-/** For a new block of that kind, beside those that are `shown`. */
+/** For adding a block of that type. `shown` is the card as it is on the screen. */
 export const addedOnce = <T>(
   shown: CardEditorData,
   type: string,
@@ -111,7 +118,7 @@ export const addedOnce = <T>(
   },
 });
 
-/** For what gives no answer of its own: it has been done when `read` gives another value than before. */
+/** For actions without a value in their reply: they were done if `read` gives another value than before. */
 export const doneOnce = (what: string, read: (data: CardEditorData) => unknown): Once<void> => ({
   what,
   look: async (api) => new Map([[read(new CardEditorData(await api.fetchPage())), undefined]]),

@@ -42,7 +42,7 @@ export class BlockCatalog {
   readonly #titles: Readonly<Record<string, string>>;
   readonly #defaults: JsonObject;
   readonly #slots: Readonly<Record<string, number>>;
-  /** Their new block begins with choosing a picture. */
+  /** Types whose new block starts with choosing a picture. */
   readonly imageFirst: ReadonlySet<string>;
   readonly noCopy: ReadonlySet<string>;
   readonly memberTypes: ReadonlySet<string>;
@@ -90,7 +90,7 @@ export class BlockCatalog {
 /** A block as its owner sees it: what was saved, and beside it what visitors get of it. */
 export class EditorCardBlock {
   readonly json: JsonObject;
-  /** In the form that is shown, with what the service says of its state; not every block has one. */
+  /** The block as visitors get it, with its state, such as that of its review; not every block has one. */
   readonly shown: JsonObject | undefined;
 
   constructor(json: JsonObject, shown?: JsonObject) {
@@ -114,7 +114,7 @@ export class EditorCardBlock {
     return asJsonMap(this.json.content);
   }
 
-  /** One of the round signs under the name. */
+  /** One of the round platform icons under the name. */
   get isSocial(): boolean {
     return this.json.social === true;
   }
@@ -189,7 +189,7 @@ export class CardEditorData {
     return asJsonMap(this.json.looks);
   }
 
-  /** Whether looks for members can be saved; so it is while the service says nothing. */
+  /** Whether the user may save looks for members. Also `true` when the reply doesn't say. */
   get isMemberAllowed(): boolean {
     return this.json.member_allowed !== false;
   }
@@ -198,7 +198,7 @@ export class CardEditorData {
     return this.blocks.find((block) => block.id === id);
   }
 
-  /** As the service will say it when a picture of that block has gone. */
+  /** The data as the service will send it after a picture of that block was deleted. */
   withoutImage(id: number, isGone: RowTest): CardEditorData {
     const blocks = this.blocks.map(({ id: its, json, config }) => {
       if (its !== id || !Array.isArray(config.images)) return json;
@@ -222,7 +222,7 @@ export class CardEditorData {
   }
 }
 
-/** What the service says now. What is still as it was `before` stays the same object, and isn't drawn anew. */
+/** Loads the card. Parts equal to `before` stay the same objects, so that views don't redraw them. */
 export async function fetchEditorData(
   api: CreatorApi,
   before?: CardEditorData,

@@ -1,8 +1,8 @@
 import { isJsonObject } from '../../values/json.ts';
 
 /**
- * The newer value, built from the older one's parts wherever they say the same: whoever draws them sees at once
- * what has changed.
+ * The new value, with the old objects in place of all parts that are equal: views can compare with `===`, and
+ * redraw only what has changed.
  */
 export function keepEqual<T>(before: unknown, next: T): T {
   if (Object.is(before, next)) return next;

@@ -3,7 +3,7 @@ import { testApp } from '../../test-app.ts';
 import { asJsonMap, asJsonMapList, asStringList, type JsonObject } from '../../values/json.ts';
 import { CardEditorState } from './card-editor-state.ts';
 
-/** Answers to a save, before or after the service has taken it. */
+/** What happens to a save: `unheard` never arrives, `lost` is saved but not answered, a promise delays it. */
 type Fault = 'lost' | 'unheard' | TestAnswer | Promise<unknown>;
 
 /** A service that keeps one card and trims what it is sent, and a phone with its editor. */
@@ -88,7 +88,10 @@ export async function openService(
     await editor.load();
     return editor;
   };
-  /** The network goes with the next change, which still arrives unless told otherwise. Gives what brings it back. */
+  /**
+   * The network breaks off during the next change: the change arrives (unless `arrives` is false), its reply
+   * doesn't. Call the result to reconnect.
+   */
   const loseNetwork = ({ arrives = true } = {}) => {
     const service = phone.service;
     let isGone = false;

@@ -95,7 +95,7 @@ test('five files come at a time, and none once the card has closed', async () =>
   const { service } = phone;
   phone.service = async (request) => {
     if (request.url.pathname.endsWith('/fonts')) return service(request);
-    // Once all that come at a time are on their way.
+    // By then all files that load at the same time have been requested.
     await new Promise((done) => setTimeout(done));
     open.abort();
     return service(request);

@@ -13,7 +13,7 @@ interface WantedSlice {
   readonly slice: CardFontSlice;
 }
 
-/** A browser has six lines to a host: should fonts stall, the card still has one. */
+/** A browser opens six connections to a host: one stays free for the card when fonts stall. */
 const loadsAtOnce = 5;
 const gatheringMs = 100;
 const mostInOneGo = 10;
@@ -25,7 +25,7 @@ const mostInOneGo = 10;
 export class CardFonts {
   readonly #addParts: typeof addFontParts;
   #catalogue: Promise<readonly CardFont[] | undefined> | undefined;
-  /** Those that are there or on their way, by their digest. */
+  /** Slices that are loaded or loading, by their SHA-256. */
   readonly #slices = new Map<string, Promise<void>>();
   readonly #gathered = new Map<FontPart, WantedSlice>();
   #gathering: ReturnType<typeof setTimeout> | undefined;
@@ -35,7 +35,7 @@ export class CardFonts {
     this.#addParts = addParts;
   }
 
-  /** Done when all that can be had is there. Once the card has closed, its downloads leave the line to others. */
+  /** Resolves when all fonts that can be loaded are there. Downloads for a closed card are cancelled. */
   async ensureFonts(
     app: FontScope,
     { fonts, characters }: ReturnType<typeof fontNeedsOf>,
@@ -58,12 +58,12 @@ export class CardFonts {
     void files.save();
   }
 
-  /** For a card that is still on its way: what fonts there are is known by then. */
+  /** Loads the catalogue of fonts early, while the card itself still loads. */
   prepare(app: FontScope): void {
     void this.#loadCatalogue(app);
   }
 
-  /** Kept once it has come; the next card asks again for one that hasn't. */
+  /** Cached once it has loaded. After a failure the next card tries again. */
   #loadCatalogue({ api }: FontScope): Promise<readonly CardFont[] | undefined> {
     this.#catalogue ??= api
       .requestJson('GET', '/api/app/v1/creator/fonts', { clearSessionOnEnd: false })
@@ -80,7 +80,8 @@ export class CardFonts {
     const { sha256 } = wanted.slice;
     for (let known = this.#slices.get(sha256); known; known = this.#slices.get(sha256)) {
       await known;
-      // The card that was loading it may have closed.
+      // Failed slices are removed, for example when the card that was loading them has closed: then load it
+      // here.
       if (this.#slices.get(sha256) === known) return;
     }
     const loading = this.#load(files, wanted).catch(() => void this.#slices.delete(sha256));

@@ -31,7 +31,7 @@ function readRange(range: unknown): [number, number][] {
   return first === undefined || last === undefined ? [] : [[first, last]];
 }
 
-/** `codePoints` in rising order: a long card asks some hundred slices of some hundred ranges each. */
+/** `codePoints` must be sorted, for a fast search: a font has hundreds of slices with many ranges each. */
 export const sliceCoversAny = ({ ranges }: CardFontSlice, codePoints: readonly number[]): boolean =>
   ranges.some(([first, last]) => {
     let [low, high] = [0, codePoints.length];

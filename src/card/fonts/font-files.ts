@@ -6,8 +6,8 @@ import type { CardFontSlice } from './font-catalogue.ts';
 type Bytes = Uint8Array<ArrayBuffer>;
 
 /**
- * The files of fonts, from this phone or from the service. While a card waits for them the phone's files are touched
- * as little as possible: on a slow one each touch takes longer than a download.
+ * The files of fonts, from this phone's cache or from the service. Downloads are stored only after the card
+ * has its fonts: on a slow phone each access to the cache takes longer than a download.
  */
 export class FontFiles {
   readonly #api: AppScope['api'];
@@ -26,7 +26,7 @@ export class FontFiles {
     );
   }
 
-  /** Nothing when neither has the very bytes that the catalogue names. */
+  /** `undefined` when neither has a file with the length and SHA-256 of the catalogue. */
   async fetchFontFile({ url, sha256, bytes: length }: CardFontSlice): Promise<Bytes | undefined> {
     if (!/^[0-9a-f]{64}$/.test(sha256)) return undefined;
     const name = `${sha256}.woff`;

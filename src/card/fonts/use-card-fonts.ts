@@ -4,7 +4,7 @@ import type { CardView } from '../model/card-view.ts';
 import { cardFonts } from './card-fonts.ts';
 import { fontNeedsOf } from './font-needs.ts';
 
-/** Loads the fonts of a card while it is shown; new words may need letters that are not there yet. */
+/** Loads the fonts of a card while it is shown. A changed text may need characters that aren't loaded yet. */
 export function useCardFonts(card: CardView): void {
   const app = useAppScope();
   const savesData = app.lowDataMode.value;

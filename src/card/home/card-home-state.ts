@@ -13,7 +13,7 @@ interface StatsPeriod {
 
 const usualPeriods: readonly StatsPeriod[] = [7, 30, 90].map((days) => ({ days, isAllowed: days === 7 }));
 
-/** The start page of the own card: what it is called elsewhere, and who came. */
+/** The start page of the user's own card: its address, and how often it was visited. */
 export class CardHomeState extends PageState<JsonObject> {
   readonly #api: CreatorCardApi;
   readonly #days = signal(7);
@@ -45,7 +45,7 @@ export class CardHomeState extends PageState<JsonObject> {
     await Promise.all([super.load(), this.loadStats(this.#days.peek())]);
   }
 
-  /** Where new figures don't come, those that stand there stay. Without any it has to be said once more. */
+  /** When new figures fail to load, those shown stay. The error is only shown while there are none. */
   protected override async follow(): Promise<void> {
     const days = this.#days.peek();
     if (!this.#stats.peek()) {

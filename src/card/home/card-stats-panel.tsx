@@ -42,7 +42,7 @@ export function CardStatsPanel({ stats }: { stats: JsonObject }) {
 /** The day of the month in a date's text. */
 const dayOf = (day: unknown) => jsonIntOrNull(textOrEmpty(day).split('-').at(-1)) ?? '';
 
-/** In pixels; a day without visits is still a day. */
+/** In pixels. Also a day without visits has a low bar. */
 export function barHeight(views: number, most: number): number {
   return most > 0 ? Math.max(3, (views * 80) / most) : 3;
 }

@@ -13,7 +13,7 @@ export const IntroSkipButton = ({ onTap }: PillProps) => (
   </Pressable>
 );
 
-/** Starts the film behind a card where data are saved. */
+/** Starts the background film in low data mode. */
 export const MotionBackgroundBadge = ({ onTap }: PillProps) => (
   <Pressable class={`${css.pill} ${css.withIcon}`} testId="card-motion-play" onTap={onTap}>
     <PathIcon commands={icons.play} size={14} filled />

@@ -1,7 +1,7 @@
 import { type ComponentChildren, createContext, type RefObject } from 'preact';
 import { useContext, useLayoutEffect, useMemo, useRef } from 'preact/hooks';
 
-/** The one time by which all parts of a card enter. The browser runs it: no part is drawn again for it. */
+/** The clock for the entrance of a card's parts. The browser runs the animations: nothing is redrawn. */
 class IntroClock {
   readonly lengthMs: number;
   readonly #time: Animation;
@@ -28,13 +28,13 @@ class IntroClock {
 const IntroClockContext = createContext<IntroClock | undefined>(undefined);
 
 interface IntroClockScopeProps {
-  /** How long the parts take to enter; nothing while they stand. */
+  /** How long the entrance takes; `undefined` when there is none. */
   readonly lengthMs: number | undefined;
   readonly onEnd: () => void;
   readonly children: ComponentChildren;
 }
 
-/** The parts of a card in it enter by one clock. */
+/** Lets all parts inside enter by one clock. */
 export function IntroClockScope({ lengthMs, onEnd, children }: IntroClockScopeProps) {
   const clock = useMemo(
     () => (lengthMs === undefined ? undefined : new IntroClock(lengthMs, onEnd)),
@@ -57,7 +57,7 @@ interface IntroTrack {
   readonly css?: (value: number) => string;
 }
 
-/** Tracks by the style that they move. The browser moves first, then turns, then scales. */
+/** Tracks by the CSS property that they animate. Browsers move an element first, then turn and scale it. */
 export type IntroMotion = Readonly<Record<string, IntroTrack>>;
 
 const writings: Readonly<Record<string, (value: number) => string>> = {
@@ -66,8 +66,8 @@ const writings: Readonly<Record<string, (value: number) => string>> = {
 };
 
 /**
- * Lets an element enter: before the first stop of a track it has the first value, after the last one the last.
- * Without an entrance under way it simply stands. The motion is the one of the first drawing.
+ * Lets an element enter: before the first stop of a track it has the first value, after the last one the
+ * last. Without an entrance under way nothing moves. Later changes of `motion` are ignored.
  */
 export function useIntroMotion(motion: IntroMotion): RefObject<HTMLDivElement | null> {
   const element = useRef<HTMLDivElement>(null);

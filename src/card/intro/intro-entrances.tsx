@@ -38,7 +38,7 @@ export function IntroSlideUp({ offset, ...props }: EntranceProps & { readonly of
   );
 }
 
-/** Lands like a stamp, from this many degrees. */
+/** Lands like a stamp, turned by `angle` degrees at first. */
 export function IntroStampIn({ angle, ...props }: EntranceProps & { readonly angle: number }) {
   const { delay, duration } = props;
   const landing = delay + 0.72 * duration;
@@ -83,7 +83,7 @@ export function Entrance({ motion, class: name, children }: MovingProps) {
   );
 }
 
-/** For what stands above the parts of the card: it comes last, and takes no touches before. */
+/** For bars and buttons over the card: they fade in last, and can't be tapped before. */
 export function IntroBarFade({ children }: { readonly children: ComponentChildren }) {
   const length = useIntroLength();
   const end = length ?? 0;

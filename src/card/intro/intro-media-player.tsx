@@ -24,7 +24,7 @@ export function IntroMediaPlayer({ card, onDone }: IntroMediaPlayerProps) {
   const state = useScreenState(() => new IntroMediaState(card, onDone));
   const { src, fit, x, y, poster_url } = cardIntro(card);
   const link = textOrEmpty(src);
-  // Before the browser can tell of a picture that is at hand.
+  // A layout effect, as it must run before the `load` event of a cached picture.
   useLayoutEffect(() => {
     const canShow = api.hosts.parseTrustedUrl(link) !== undefined && !asksForLessMotion();
     state.start(canShow, deps.isTestRun);
@@ -66,7 +66,7 @@ interface IntroPhotoProps {
   readonly isCropped: boolean;
 }
 
-/** One that isn't cropped stands before itself, large and blurred. */
+/** Behind a photo that isn't cropped stands a large, blurred copy of it. */
 function IntroPhoto({ state, link, focus, isCropped }: IntroPhotoProps) {
   const address = usePictureAddress(link, { priority: true, onFailure: state.finishIntro });
   if (!address) return null;

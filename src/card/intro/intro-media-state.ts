@@ -4,7 +4,7 @@ import { jsonDoubleOrNull } from '../../values/json.ts';
 import type { CardView } from '../model/card-view.ts';
 import { cardIntro, creatorCardIntroType } from '../model/read-card.ts';
 
-/** 'coming': black, or a film that plays by itself. */
+/** 'coming': the screen is black until the photo has loaded, or the film plays. */
 export type IntroMediaPhase = 'coming' | 'shown' | 'leaving';
 
 const photoPatienceMs = 2500;
@@ -45,7 +45,7 @@ export class IntroMediaState extends ScreenState {
     this.#wait(this.introDurationMs + this.fadeDelayMs, this.finishIntro);
   };
 
-  /** It has ended or failed, takes too long, or the visitor has had enough of it. */
+  /** Called when the photo or film has ended or failed, takes too long, or is skipped. */
   readonly finishIntro = (): void => {
     if (this.#phase.peek() === 'leaving' || !this.isShown) return;
     this.#phase.value = 'leaving';

@@ -4,7 +4,7 @@ import { asksForLessMotion } from '../../platform/phone-events.ts';
 import type { CardView } from '../model/card-view.ts';
 import { cardHasIntroMedia, cardOwnerUsername, creatorCardIntroType } from '../model/read-card.ts';
 
-/** 'waiting': the card's parts will fly in once its fonts and signs are there. */
+/** 'waiting': the card's parts will fly in once its fonts and icons are there. */
 export type IntroStage = 'none' | 'waiting' | 'layout' | 'media';
 
 const dayMs = 86_400_000;
@@ -15,7 +15,7 @@ const longestMs = 7500;
 /** The parts begin to move once they are drawn, which may take a slow phone a while. */
 const drawingMs = 1000;
 
-/** What came of it; nothing when it failed or took longer. */
+/** The result of `work`; `undefined` when it fails or takes longer. */
 async function outcomeWithin<T>(ms: number, work: Promise<T>): Promise<T | undefined> {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const late = new Promise<undefined>((resolve) => {
@@ -29,8 +29,8 @@ async function outcomeWithin<T>(ms: number, work: Promise<T>): Promise<T | undef
 }
 
 /**
- * The entrance of a card: at most once a day for each owner, and never in the way of the card. Its view says when it
- * is over; should it not, it ends all the same.
+ * The entrance of a card, at most once a day for each owner. Its view calls `end` when it is over; a timer
+ * does so if the view fails to, so that the card can be used in any case.
  */
 export class IntroState {
   readonly #app: Pick<AppScope, 'deps' | 'lowDataMode'>;
@@ -57,7 +57,7 @@ export class IntroState {
     return hasMedia ? 'media' : 'waiting';
   }
 
-  /** The card is there. `ready`: what its parts need to fly in as they will look. */
+  /** Called once the card has loaded. `ready` resolves when the fonts and icons of its parts are there. */
   async begin(card: CardView, stage: IntroStage, ready: Promise<unknown>): Promise<void> {
     this.#stage.value = stage;
     if (stage === 'waiting') {
@@ -71,12 +71,12 @@ export class IntroState {
     if (this.#stage.peek() === 'none') return;
     const length = stage === 'media' ? longestMs : card.theme.entrance.ms + drawingMs;
     this.#end = setTimeout(() => this.end(), length);
-    // Nobody waits for it: a storage that fails costs another intro tomorrow, not the card.
+    // Not awaited: if storing fails, the entrance only plays again the next time.
     const { clock, secureStorage } = this.#app.deps;
     secureStorage.write(this.#key(card), String(clock.now())).catch(() => {});
   }
 
-  /** It is over, or the visitor has had enough of it. */
+  /** Called when the entrance is over or skipped. */
   readonly end = (): void => {
     clearTimeout(this.#end);
     this.#stage.value = 'none';

@@ -4,9 +4,9 @@ import { layoutDrawings } from './layout-drawings.tsx';
 
 interface CardLayoutArtProps {
   readonly layout: string;
-  /** Off: something else lies behind it. */
+  /** `false` where the drawing lies on another background. */
   readonly hasGround?: boolean;
-  /** The colour of its texts and lines, unless the layout's own. */
+  /** The colour of its texts and lines; by default the layout's own. */
   readonly ink?: string;
 }
 
@@ -14,7 +14,7 @@ interface CardLayoutArtProps {
 export function CardLayoutArt({ layout, hasGround = true, ink }: CardLayoutArtProps) {
   const drawing = layoutDrawings.get(layout);
   if (!drawing) {
-    // One that is newer than the app: its miniature fills the box as a drawing would.
+    // This version of the app has no drawing of the layout: its miniature fills the box instead.
     return (
       <svg class={css.art} viewBox="0 0 78 112" preserveAspectRatio="xMidYMid slice" aria-hidden="true">
         <foreignObject width={78} height={112}>

@@ -1,6 +1,6 @@
 import type { JSX } from 'preact';
 
-/** A layout in miniature, 100 wide and 80 high, in what lies over each other. */
+/** A layout in miniature, 100 wide and 80 high, in three layers. */
 export interface LayoutDrawing {
   readonly ground: JSX.Element;
   /** Papers and pictures. */

@@ -6,7 +6,7 @@ export type CardBackgroundLayer = JsonObject;
 
 export interface GradientStop {
   readonly colour: string;
-  /** 0 to 1 along the gradient; as it was written, so it may lie beside. */
+  /** 0 to 1 along the gradient. Some cards name a place before or beyond it. */
   readonly position: number;
 }
 
@@ -23,7 +23,7 @@ export const parseGradientStops = (layer: CardBackgroundLayer): GradientStop[] =
 /** Under a card without a ground of its own. */
 export const defaultGround = '#EEF2FF';
 
-/** What lies behind all else on the page: the first layer that has a colour gives it. */
+/** One plain colour for the screen behind the card: that of the first layer that has one. */
 export function cardBaseColor(layers: readonly CardBackgroundLayer[]): string {
   for (const layer of layers) {
     const colour =

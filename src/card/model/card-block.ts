@@ -37,7 +37,7 @@ export class CardBlock {
     return asJsonMapList(this.config[key]);
   }
 
-  /** Its contact stands in no card: the visitor has to ask for it. */
+  /** The card comes without this block's contact: the visitor has to tap to load it. */
   get isLocked(): boolean {
     return this.config.contact_locked === true;
   }

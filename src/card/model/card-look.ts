@@ -1,7 +1,7 @@
 /** What a card's texts and boxes are painted with. */
 export interface CardColours {
   readonly textColour: string;
-  /** For what stands back. */
+  /** For less important texts. */
   readonly fadedColour: string;
   /** The ground of boxed blocks, and how much of it is seen: 0 to 1. */
   readonly surfaceColour: string;
@@ -15,7 +15,7 @@ export interface CardColours {
 export interface CardLook {
   readonly key: string;
   readonly name: string;
-  /** Its own, whatever the card says. Without them the card's settings count. */
+  /** The look's own colours, which replace the card's settings. Without them those settings count. */
   readonly colours?: CardColours;
   readonly cornerRadius: number;
   /** A sharp shadow in the outline's colour in place of the soft one. */
@@ -23,7 +23,7 @@ export interface CardLook {
   readonly isHandwritten: boolean;
   /** The display fonts that its cards need. */
   readonly fonts: readonly string[];
-  /** Of sections. Without fonts of their own they are set like the texts. */
+  /** The titles of sections. Without `fonts` they have the font of the texts. */
   readonly titles: {
     readonly size: number;
     readonly fonts?: readonly string[];
@@ -34,13 +34,13 @@ export interface CardLook {
   /** What lies around blocks of texts. */
   readonly box: 'soft' | 'lined' | 'note' | 'none';
   readonly links: 'boxed' | 'plain';
-  /** Of pictures in a grid, whatever their owner has chosen. */
+  /** The columns of picture grids, whatever the owner has chosen. */
   readonly gridColumns?: number;
   /** Single pictures are prints with a white edge, which lean to this side. */
   readonly printsLean?: 'left' | 'right';
-  /** One for each page. They are white on all pages, on the first alone, or where the card is dark. */
+  /** The dots that stand for the pages: white on all pages, on the first alone, or on a dark card. */
   readonly dots: { readonly shape: 'round' | 'dash'; readonly white: 'always' | 'first' | 'dark' };
-  /** Tells how the pages turn, so many pixels above the lower edge. */
+  /** The pill that tells how the pages turn. `bottom` is its distance from the lower edge, in pixels. */
   readonly hint: { readonly background: string; readonly colour: string; readonly bottom: number };
   /** How long the parts of a card take to fly in, and what its first page does besides. */
   readonly entrance: { readonly ms: number; readonly firstPage?: 'stamped' | 'uncovered' };
@@ -169,5 +169,5 @@ const looks: readonly CardLook[] = [
 
 export const cardLooks: ReadonlyMap<string, CardLook> = new Map(looks.map((look) => [look.key, look]));
 
-/** One that is newer than the app looks like a classic card. */
+/** A look that this version of the app doesn't know is drawn as the classic one. */
 export const cardLookOf = (key: string): CardLook => cardLooks.get(key) ?? classic;

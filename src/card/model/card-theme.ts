@@ -42,7 +42,7 @@ const night = '#172033';
 const daylight = '#F8FAFC';
 const white = '#FFFFFF';
 
-/** How the card's own settings change the looks that let them. */
+/** The card's own settings, which count in looks without colours of their own. */
 interface CardSettings {
   readonly isDark: boolean;
   readonly textColour: string | undefined;
@@ -80,6 +80,6 @@ export function themeOnWhite(theme: CardTheme, leastContrast = 3): CardTheme {
 
 export const themeOnLinks = (theme: CardTheme): CardTheme => themeOnWhite(theme, 4.5);
 
-/** For boxed blocks. Their ground may let so much through that it is no white any more. */
+/** For boxed blocks. Their white ground may be too transparent to count as white. */
 export const themeOnSurface = (theme: CardTheme): CardTheme =>
   theme.surfaceOpacity > 0.45 && theme.surfaceColour === white ? themeOnWhite(theme) : theme;

@@ -29,7 +29,7 @@ export class CardView {
   readonly socials: readonly CardBlock[];
   readonly source: CardSource;
   readonly theme: CardTheme;
-  /** How the visitor stands to the owner, the same as everywhere in the app. */
+  /** Whether the visitor follows the owner. All screens share this state. */
   readonly follow: Follow;
   readonly #revealed = signal<ReadonlyMap<number, CardContact> | undefined>(undefined);
   /** The hidden contacts by the id of their block; nothing until they were asked for. */
@@ -75,7 +75,7 @@ export class CardView {
     return contact !== undefined && Object.keys(contact).length === 0;
   }
 
-  /** Its page has closed: answers that come now have nobody to speak to. */
+  /** Called when the card's page closes: replies that come later show no messages. */
   close(): void {
     this.#closing.abort();
   }

@@ -13,16 +13,16 @@ const states = new Map<string, DayState>([
   ['rest', { name: '休息', colour: '#B8B3C2' }],
 ]);
 
-/** What a day of a card's months says; nothing for one without a state. */
+/** The booking state of a day; `undefined` for one without. */
 export const dayStateOf = ({ key }: JsonObject): DayState | undefined => states.get(textOrEmpty(key));
 
-/** The states that somebody sees in these months. */
+/** The booking states that occur in these months. */
 export function statesIn(months: readonly JsonObject[]): DayState[] {
   const seen = new Set(months.flatMap(({ cells }) => asJsonMapList(cells).map(dayStateOf)));
   return [...states.values()].filter((state) => seen.has(state));
 }
 
-/** The empty places before a month's first day. Whatever the service says, it begins within its first weeks. */
+/** How many cells are empty before a month's first day: 0 to 41, whatever the service says. */
 export const leadOf = ({ lead }: JsonObject): number => Math.min(Math.max(jsonIntOr(lead, 0), 0), 41);
 
 /** The weekdays over a month's columns; none when its label doesn't tell which month it is. */
@@ -30,6 +30,7 @@ export function weekdaysOver(month: JsonObject): string[] {
   const [, year, number] = /^(\d{4})\D+(\d{1,2})\D*$/.exec(textOrEmpty(month.label)) ?? [];
   const first = `${year}-${padTwoDigits(Number(number))}-01`;
   if (!isDay(first)) return [];
+  // 41 is 1 less than a multiple of 7, as `weekday` counts from 1. It keeps the index from being negative.
   const start = weekday(first) + 41 - leadOf(month);
   return Array.from({ length: 7 }, (_, column) => '一二三四五六日'[(start + column) % 7]!);
 }

@@ -1,8 +1,8 @@
 import { hexColorText } from '../../images/pixels/rgb.ts';
 import type { CardBackgroundLayer } from './card-background.ts';
 
-// Templates tell their ground in a few words of a style sheet. They come from elsewhere, so they are read into
-// colours and numbers, and never handed on as they are. What can't be read gives no layer.
+// Templates describe their background as CSS. The app doesn't trust it: it is parsed into colours and
+// numbers, and never used as CSS itself. What can't be parsed gives no layer.
 
 /** The pieces between the commas that stand in no parentheses. */
 export function splitTopLevelCommas(text: string): string[] {

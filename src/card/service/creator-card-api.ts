@@ -11,7 +11,7 @@ import {
 import { type CardSource, CardView } from '../model/card-view.ts';
 import { cardOwnerUsername, cardStatsEnabled, creatorPageOwnerId, isCardOwner } from '../model/read-card.ts';
 
-/** Which card is asked for; the code counts before the name. */
+/** Which card to load. With a code, `username` is ignored. */
 export interface CardAddress {
   /** The owner's name or user id. */
   readonly username: string;
@@ -51,7 +51,7 @@ export class CreatorCardApi {
     return new CardView(json, { source, follow });
   }
 
-  /** The contacts that stand in no card. */
+  /** The contacts that a card hides until a visitor taps them. */
   async fetchCardContacts(username: string): Promise<JsonObject[]> {
     const path = `/u/${encodeURIComponent(username)}/contacts`;
     return asJsonMapList((await this.#client.requestJson('GET', path)).items);
@@ -87,13 +87,13 @@ export class CreatorCardApi {
     return asJsonMap((await this.#client.requestJson('GET', '/api/app/v1/creator/home', { signal })).home);
   }
 
-  /** Who came in the last days. */
+  /** The statistics of the user's own card for the last `days` days. */
   fetchStats(days: number, signal?: AbortSignal): Promise<JsonObject> {
     const query = { days: String(days) };
     return this.#client.requestJson('GET', '/api/creator/stats', { query, signal });
   }
 
-  /** Counts a visit, or a tap on a block. Nobody waits for it, and a failure is nobody's concern. */
+  /** Counts a visit, or a tap on a block. It isn't awaited, and failures are ignored. */
   recordHit(card: CardView, event: 'view' | 'click', blockId = 0): void {
     const username = cardOwnerUsername(card);
     if (!cardStatsEnabled(card) || isCardOwner(card) || username === '') return;

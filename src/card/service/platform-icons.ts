@@ -4,9 +4,9 @@ import { ApiError } from '../../net/api-error.ts';
 import type { Glyph } from '../../ui/look/icons.tsx';
 import { asJsonMap, asJsonMapList, isJsonObject, jsonDoubleOrNull, textOrEmpty } from '../../values/json.ts';
 
-/** The sign of a platform: drawn from its paths, or the picture at `url` when it has none. */
+/** The icon of a platform: drawn from its paths, or the picture at `url` when it has none. */
 export interface PlatformIcon extends Glyph {
-  /** "official" for the platform's own sign, which fills its disc. */
+  /** "official" for the platform's own logo, which fills the whole tile. */
   readonly source: string;
   /** "white" paints it white. */
   readonly tint: string;
@@ -35,7 +35,7 @@ function readViewBox(value: unknown): Glyph['viewBox'] {
   return isWhole ? [x!, y!, width!, height!] : [0, 0, 24, 24];
 }
 
-/** A letter and the numbers after it, up to the first thing that is none. */
+/** A drawing command: a letter and its numbers, up to the first value that isn't one. */
 function readCommand(value: unknown): (readonly unknown[])[] {
   if (!Array.isArray(value) || typeof value[0] !== 'string') return [];
   const numbers = value.slice(1).map(jsonDoubleOrNull);
@@ -43,13 +43,13 @@ function readCommand(value: unknown): (readonly unknown[])[] {
   return [[value[0], ...(end < 0 ? numbers : numbers.slice(0, end))]];
 }
 
-/** The signs of all platforms, asked for once in a run. A view that reads them is redrawn when they come. */
+/** The icons of all platforms, loaded once in a run. A view that reads them is redrawn when they come. */
 export class PlatformIconRegistry {
   readonly #icons = signal<ReadonlyMap<string, PlatformIcon>>(new Map());
   readonly icons: ReadonlySignal<ReadonlyMap<string, PlatformIcon>> = this.#icons;
   #loading: Promise<void> | undefined;
 
-  /** Asks again only while there are none. A card shows without them too. */
+  /** Loads the icons unless they are there. After a failure cards show without them, until a later call. */
   loadPlatformIconsOnce(api: ApiClient): Promise<void> {
     if (this.#icons.peek().size > 0) return Promise.resolve();
     this.#loading ??= this.#load(api).finally(() => {

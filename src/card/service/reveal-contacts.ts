@@ -24,7 +24,7 @@ export function revealCardContacts({ api }: Pick<AppScope, 'api'>, card: CardVie
   });
 }
 
-/** A later one of the same block counts. */
+/** Of several contacts for one block the last one counts. */
 const byBlock = (items: readonly JsonObject[]) =>
   new Map(
     items.flatMap((item) => {

@@ -2,7 +2,7 @@ import { type LazyView, lazyView } from '../../ui/pages/lazy-view.tsx';
 import type { CardView } from '../model/card-view.ts';
 import type { CardPageProps } from './frame/card-page-props.ts';
 
-/** How the pages of a card are drawn. Each look brings its code once a card has it. */
+/** The view that draws a page, for each look. Its code loads with the first card that needs it. */
 const looks: ReadonlyMap<string, LazyView<CardPageProps>> = new Map([
   ['ticket', lazyView(() => import('./ticket/ticket-page.tsx').then((module) => module.TicketPage))],
   ['journal', lazyView(() => import('./journal/journal-page.tsx').then((module) => module.JournalPage))],

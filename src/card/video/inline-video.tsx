@@ -14,10 +14,10 @@ interface InlineVideoProps {
   /** Which point of the picture stays in sight when its edges are cut off, as a style writes it. */
   readonly focus?: string;
   readonly ground: string;
-  /** Of several films in the page the one with the highest plays. */
+  /** Only one film in the page plays at a time: the one with the highest priority. */
   readonly priority: number;
   readonly loops?: boolean;
-  /** The user has asked for it although data are to be saved. */
+  /** The user has asked for the film in spite of low data mode. */
   readonly playsInLowData?: boolean;
   readonly onEnd?: () => void;
   readonly onFailure?: () => void;
@@ -40,7 +40,7 @@ function FilmView(props: InlineVideoProps) {
 
   const playing = playingFilm.value;
   const hasPlayer = useRef(false);
-  // One that only pauses keeps its player, and one that has ended its last picture.
+  // A paused film keeps its player, and an ended one too: it still shows the last picture.
   const isKept = hasPlayer.current && (playing === undefined || outcome === 'ended');
   hasPlayer.current = outcome !== 'failed' && (playing === film || isKept);
 
@@ -90,7 +90,7 @@ function Player({ address, style, loops, isPlaying, onShown, onEnd, onFailure }:
   useLayoutEffect(() => {
     const element = video.current!;
     return () => {
-      // The browser would keep the player, and the connection, of one that is merely taken away.
+      // Merely removing the element would leave its player and connection open.
       element.pause();
       element.removeAttribute('src');
       element.load();
@@ -101,7 +101,7 @@ function Player({ address, style, loops, isPlaying, onShown, onEnd, onFailure }:
     const element = video.current!;
     if (!isPlaying) return element.pause();
     element.play().catch((error: unknown) => {
-      // A pause may come before the first picture, and what can't be played says so by itself.
+      // Other errors are ignored: a pause may interrupt the start, and unplayable films call `onError`.
       if (error instanceof DOMException && error.name === 'NotAllowedError') onFailure();
     });
   }, [isPlaying]);

@@ -5,14 +5,14 @@ let count = 0;
 /** A film in the page that may want to play. */
 export class Film {
   readonly priority: number;
-  readonly age = count++;
+  readonly serial = count++;
 
   constructor(priority: number) {
     this.priority = priority;
   }
 
   isBefore(other: Film): boolean {
-    return this.priority === other.priority ? this.age > other.age : this.priority > other.priority;
+    return this.priority === other.priority ? this.serial > other.serial : this.priority > other.priority;
   }
 }
 

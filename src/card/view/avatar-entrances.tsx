@@ -11,7 +11,7 @@ export const avatarSizeOf = ({ header }: CardView): number => sizeOr(84, asJsonM
 
 const swinging = 'cubic-bezier(0.65, 0, 0.35, 1)';
 
-/** The owner's picture comes first. */
+/** The entrance of a card begins with the owner's picture, which pops up. */
 export function IntroAvatarPop({ children }: { children: ComponentChildren }) {
   const avatar = useIntroMotion({
     scale: {
@@ -39,7 +39,7 @@ interface IntroCircleRevealProps {
   readonly children: ComponentChildren;
 }
 
-/** Then the card opens from that picture. What scrolls is cut where it is seen, not over its whole length. */
+/** Then a growing circle around that picture uncovers the visible part of the card. */
 export function IntroCircleReveal({ card, contentWidth, children }: IntroCircleRevealProps) {
   const { x, y, radius } = placeOfAvatar(card, contentWidth);
   const corner = `hypot(max(${x}, 100cqw - ${x}), max(200px, 100cqh) - ${y}) + 24px`;
@@ -62,7 +62,7 @@ export function IntroCircleReveal({ card, contentWidth, children }: IntroCircleR
   );
 }
 
-/** The circle around it, in the card's frame. */
+/** The circle around the owner's picture, measured from the corner of the card's frame. */
 function placeOfAvatar(card: CardView, contentWidth: number) {
   const fromLeft = (x: number) => `calc(max(0px, 50cqw - ${contentWidth / 2}px) + ${x}px)`;
   if (card.theme.scrollsAs === 'portfolio') {

@@ -28,7 +28,7 @@ export function rowsOf(
     narrow = [];
   };
   for (const block of blocks) {
-    // It matters only where a card has pages, and to whoever edits it.
+    // A scrolling card ignores page breaks: only its editor shows them.
     if (block.type === 'page_break' && !hasPageBreaks) continue;
     const isNarrow = block.json.width === 'half' || isThird(block) || (isPortfolio && block.type === 'link');
     if (!isNarrow || (isThird(block) && narrow[0] && !isThird(narrow[0]))) placeNarrow();

@@ -16,12 +16,12 @@ interface CardBlockColumnProps {
   readonly editor?: CardEditorHooks;
 }
 
-/** What is seen first is drawn first; the rest of a long card follows once it has come in, as much at a time. */
+/** A long card is drawn in steps of this many rows: the first at once, the others after the entrance. */
 const rowsAtOnce = 8;
 
 /** All blocks of a card, below each other or side by side. */
 export function CardBlockColumn({ card, isPortfolio, gap, editor }: CardBlockColumnProps) {
-  // The same elements each time: what comes later does not draw the first ones again.
+  // Memoised: adding the later rows doesn't draw the first ones again.
   const rows = useMemo(
     () =>
       rowsOf(card.blocks, { isPortfolio, hasPageBreaks: editor !== undefined }).map((row, index) => (
@@ -42,7 +42,7 @@ export function CardBlockColumn({ card, isPortfolio, gap, editor }: CardBlockCol
   return (
     <div class={css.blocks}>
       {rows.slice(0, drawn)}
-      {/* Not before: what is tapped there must not move down. */}
+      {/* Comes last: new rows above would move its button away from the finger. */}
       {isComplete && editor?.trailing}
     </div>
   );
@@ -56,7 +56,7 @@ interface RowProps {
   readonly editor: CardEditorHooks | undefined;
 }
 
-/** What lies further down is not seen while the card comes in. */
+/** Only the first rows are animated: the others are out of sight during the card's entrance. */
 const rowsThatEnter = 6;
 
 function Row({ card, row: { cells, isWhole }, index, gap, editor }: RowProps) {

@@ -28,7 +28,7 @@ export function HeaderLine({ delay, gap = 0, children }: HeaderLineProps) {
   );
 }
 
-/** The owner's name, and what Tavlo says of them. */
+/** The owner's name and badges. */
 export function CardNameLine({ card }: { card: CardView }) {
   const look = asJsonMap(card.header.name_style);
   const style = interTextStyle(sizeOr(22, look.size), {
@@ -52,7 +52,7 @@ export function CardNameLine({ card }: { card: CardView }) {
 interface HeaderTextProps {
   readonly card: CardView;
   readonly size: number;
-  /** In the card's full colour, and bold. */
+  /** With it the text has the card's full colour, without it the faded one. */
   readonly weight?: number;
   readonly children: ComponentChildren;
   readonly testId?: string;

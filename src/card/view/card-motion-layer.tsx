@@ -12,7 +12,7 @@ import css from './card-motion-layer.module.css';
 
 interface CardMotionLayerProps {
   readonly card: CardView;
-  /** The user has asked for a film although data are to be saved. */
+  /** The user has asked for the film in spite of low data mode. */
   readonly isWanted: boolean;
 }
 
@@ -22,7 +22,7 @@ export function CardMotionLayer({ card, isWanted }: CardMotionLayerProps) {
   return (
     <>
       <Motion card={card} isWanted={isWanted} />
-      {/* So that texts can be read on it everywhere. */}
+      {/* A veil over the motion keeps the texts on it readable. */}
       {background && <div class={css.motion} style={{ background }} aria-hidden="true" />}
     </>
   );
@@ -48,7 +48,7 @@ function Motion({ card, isWanted }: CardMotionLayerProps) {
   );
 }
 
-/** Offers the film that saving data holds back. */
+/** The button that plays the background film in low data mode. */
 export function MotionBadge({ card, onTap }: { card: CardView; onTap: () => void }) {
   const { lowDataMode } = useAppScope();
   const hasFilm = cardMotionType(card) === 'video' && textOrEmpty(cardMotion(card).video_url) !== '';
@@ -102,7 +102,7 @@ function PaintedMotion({ type }: { type: 'flow' | 'stars' }) {
 
 interface Motion {
   readonly keyframes: readonly Keyframe[];
-  /** One way; it comes back the same way. */
+  /** In milliseconds, one way: the animation then runs backwards. */
   readonly duration: number;
   readonly delay?: number;
 }
@@ -113,7 +113,7 @@ const drift = (x: number, y: number, scale: number): Keyframe => ({
 });
 const twinkle = [{ opacity: 0.35 }, { opacity: 1 }];
 
-/** Each goes at its own pace, so that the whole never comes back to its start at once. */
+/** The durations differ, so that the whole doesn't visibly repeat. */
 const motions: Readonly<Record<'flow' | 'stars', readonly Motion[]>> = {
   flow: [
     { keyframes: [drift(0, 0, 1), drift(28, 22, 1.15), drift(8, 46, 0.95)], duration: 22_000 },
@@ -121,7 +121,7 @@ const motions: Readonly<Record<'flow' | 'stars', readonly Motion[]>> = {
   ],
   stars: [
     { keyframes: twinkle, duration: 1800 },
-    // Later than the others, and under way from the start.
+    // The negative delay starts these stars in the middle of their animation, out of step with the others.
     { keyframes: twinkle, duration: 2600, delay: 1300 - 5200 },
   ],
 };

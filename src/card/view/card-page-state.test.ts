@@ -15,7 +15,7 @@ const seenKey = 'card_intro_seen:lin';
 const layoutIntro = { intro: { type: 'layout' } };
 const photoIntro = { intro: { type: 'photo', src: '/a.jpg' } };
 
-/** A page whose service answers with one card; signs of platforms come when the test says so. */
+/** A page whose service answers with one card. The test decides when the platform icons come. */
 async function openPage(card: JsonObject = {}) {
   const answers: { card: TestAnswer; icons: TestAnswer | Promise<TestAnswer> } = {
     card: { json: { ok: true, card: { owner: { username: 'lin' }, stats: { enabled: true }, ...card } } },
@@ -103,7 +103,7 @@ test('what its owner has saved shows at the next look, from the editor or from t
   await state.catchUp();
   expect([shown(), asked()]).toEqual(['编辑器里的', 1]);
 
-  // The last words were still on their way when the editor closed, and now there is no network.
+  // The last changes were still being sent when the editor closed, and now there is no network.
   tellCardChanged();
   answers.card = { fault: 'socket' };
   await state.catchUp();

@@ -33,16 +33,16 @@ export class CardPageState extends ScreenState {
   readonly #api: CreatorCardApi;
   readonly #address: CardAddress;
   readonly #card = signal<CardView | undefined>(undefined);
-  /** Neither card nor failure: it loads. */
+  /** As long as there is neither a card nor a failure, the card is loading. */
   readonly card: ReadonlySignal<CardView | undefined> = this.#card;
   readonly #failure = signal<CardFailure | undefined>(undefined);
   readonly failure: ReadonlySignal<CardFailure | undefined> = this.#failure;
   readonly #changes = signal(0);
   /** How often its owner has changed it since it was opened. */
   readonly changes: ReadonlySignal<number> = this.#changes;
-  /** So many of these are to be seen. */
+  /** How many of these changes the shown card has. */
   #shownChanges = 0;
-  /** The newest card that the editor has loaded, after so many changes. */
+  /** The newest card that the editor has loaded, with the number of changes that it has. */
   #edited: { readonly card: CardView; readonly changes: number } | undefined;
   readonly intro: IntroState;
   readonly #loadPages: (card: CardView) => Promise<unknown>;
@@ -98,13 +98,13 @@ export class CardPageState extends ScreenState {
     this.#card.value = card;
   }
 
-  /** The card was told to a guest, who may even be its owner, or has changed. Until the new one comes, it stays. */
+  /** Replaces the card after a sign-in or a change. The old one stays until the new one has loaded. */
   async #refresh(known?: CardView): Promise<boolean> {
     const card = await this.newestIfAny('card', async (signal) => {
       const fetched = known ?? (await this.#api.fetchCard(this.#address, signal));
-      // Overtaken, or its page has closed: it has nobody to speak to.
+      // A newer request has replaced this one, or the page has closed: this card shows no messages any more.
       signal.addEventListener('abort', () => fetched.close());
-      // What the visitor has asked for stays in sight, also what came while the card was fetched.
+      // Contacts that the visitor has revealed, also while the new card loaded, stay in sight on it.
       const hasContacts = this.#card.peek()?.revealed.peek() !== undefined;
       if (hasContacts && !isCardOwner(fetched)) await revealCardContacts(this.#app, fetched);
       return fetched;
@@ -119,7 +119,7 @@ export class CardPageState extends ScreenState {
     if (card && isCardOwner(card) && !this.hasJustBegun('card', leftAt)) void this.#refresh();
   }
 
-  /** For a page that is seen: shows what the editor knows, and asks for what that doesn't. */
+  /** Called while the page is visible: shows the editor's card, and loads changes that it lacks. */
   async catchUp(): Promise<void> {
     const changes = this.#changes.peek();
     const edited = this.#edited;
@@ -131,7 +131,7 @@ export class CardPageState extends ScreenState {
     if (changes > this.#shownChanges && (await this.#refresh())) this.#shownChanges = changes;
   }
 
-  /** What the card looks better with, but can be seen without. */
+  /** Loads icons, fonts and the code of pages. The card can also be shown without them. */
   async #prepare(card: CardView): Promise<void> {
     const { api, lowDataMode } = this.#app;
     await Promise.all([

@@ -62,7 +62,7 @@ interface OpenCardProps extends Omit<CreatorCardPageProps, 'address'> {
 
 function OpenCard({ state, card, ...ways }: OpenCardProps) {
   const stage = state.intro.stage.value;
-  // Where data are saved, a film waits for this.
+  // In low data mode the background film waits until it is asked for.
   const [isMotionWanted, setMotionWanted] = useState(false);
   const ground = cardBaseColor(cardBackgroundLayers(card));
   useEffect(() => colourStatusBar(ground), [ground]);

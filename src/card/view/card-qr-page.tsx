@@ -16,7 +16,7 @@ interface CardQrPageProps {
   readonly onClose: (result?: 'scan') => void;
 }
 
-/** The code of the user's own card, for others to scan. */
+/** The QR code of the user's own card, for others to scan. */
 export function CardQrPage({ username, userId, onClose }: CardQrPageProps) {
   const app = useAppScope();
   const state = useLoadedState(() => new CardRenderState(app, cardQrOf(username, userId)));

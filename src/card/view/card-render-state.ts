@@ -13,7 +13,7 @@ export interface CardRender {
   readonly query: Readonly<Record<string, string>>;
 }
 
-/** The code that leads to a user's card. An id of 0 is none. */
+/** The QR code of a user's card. `userId` is 0 when it isn't known. */
 export const cardQrOf = (username: string, userId: number): CardRender => ({
   kind: 'card-qr',
   query: { username, ...(userId > 0 && { user_id: String(userId) }) },
@@ -26,7 +26,7 @@ const failures: Readonly<Record<Exclude<SaveResult, 'saved'>, string>> = {
 
 const mime = 'image/png';
 
-/** A page with such pictures, which can be saved to the album. */
+/** A page with drawn pictures of a card, which can be saved to the album. */
 export class CardRenderState extends PageState<readonly RenderImage[]> {
   readonly #app: Pick<AppScope, 'api' | 'deps'>;
   readonly #render: CardRender;

@@ -70,7 +70,7 @@ interface PortfolioSectionTabsProps {
   readonly onTap: (section: CardBlock) => void;
 }
 
-/** Ways down to the card's sections. They don't follow what is on the screen. */
+/** Tabs that scroll to the card's sections. The first one looks chosen, wherever the card is scrolled to. */
 function PortfolioSectionTabs({ card, sections, onTap }: PortfolioSectionTabsProps) {
   const { textColour, fadedColour } = card.theme;
   return (
@@ -93,7 +93,7 @@ function PortfolioSectionTabs({ card, sections, onTap }: PortfolioSectionTabsPro
   );
 }
 
-/** Whose cards these are: the owner's own picture, or Tavlo. */
+/** The brand at the end of the card: a picture of the owner's, or Tavlo. */
 function CardBrandStrip({ card }: { card: CardView }) {
   const { brandImageUrl, theme } = card;
   return (

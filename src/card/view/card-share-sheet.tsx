@@ -80,7 +80,7 @@ export async function openCardShare(app: ShareApp, card: CardView): Promise<void
   await chosen?.run(app, card);
 }
 
-/** The short one, where the card has it. */
+/** The address of a card; the short one, if it has one. */
 export const cardLink = ({ api }: ShareApp, card: CardView): string =>
   api.hosts.canonicalSiteUrl(
     card.shortUrl || card.cardUrl || `/u/${encodeURIComponent(cardOwnerUsername(card))}`,

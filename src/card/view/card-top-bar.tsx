@@ -15,7 +15,7 @@ interface CardTopBarProps {
   readonly onEdit?: () => void;
 }
 
-/** What can be done with the card as a whole. */
+/** The bar above an open card, with the buttons to edit, report and share it. */
 export function CardTopBar({ card, onClose, onEdit }: CardTopBarProps) {
   const app = useAppScope();
   const edit = onEdit ?? (() => app.openRoute('/creator/edit'));

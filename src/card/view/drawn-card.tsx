@@ -10,23 +10,23 @@ import { CardMotionLayer } from './card-motion-layer.tsx';
 import { CardScrollBody } from './card-scroll-body.tsx';
 import css from './drawn-card.module.css';
 
-// Visitors, the editor and every preview see a card through these two.
+// Visitors, the editor and every preview show a card with `CardGround` and `CardBody`.
 
-// A card that scrolls needs no code of those that turn.
+// Loaded only for cards with pages.
 const CardDeck = lazyView(() => import('../deck/card-deck.tsx').then((module) => module.CardDeck));
 
-/** The code that a card with pages is drawn with. */
+/** Loads the code that draws a card with pages. */
 export const loadCardPages = (card: CardView) =>
   Promise.all([CardDeck.preload(), lookPageOf(card).preload()]);
 
 interface CardGroundProps {
   readonly card: CardView;
-  /** The user has asked for a film although data are to be saved. */
+  /** The user has asked for the background film in spite of low data mode. */
   readonly isMotionWanted?: boolean;
   readonly children: ComponentChildren;
 }
 
-/** What lies under a card, over the whole place around it. */
+/** The background behind a card. It fills the whole parent, also beside the card. */
 export function CardGround({ card, isMotionWanted = false, children }: CardGroundProps) {
   useCardFonts(card);
   return (
@@ -41,7 +41,7 @@ export function CardGround({ card, isMotionWanted = false, children }: CardGroun
 interface CardBodyProps {
   readonly card: CardView;
   readonly editor?: CardEditorHooks;
-  /** Seen, and not to be touched yet. */
+  /** The card is visible but can't be used yet, during its entrance. */
   readonly inert?: boolean;
 }
 
@@ -50,7 +50,7 @@ export function CardBody({ card, editor, inert }: CardBodyProps) {
   return (
     <div class={css.body} inert={inert}>
       {isPagedCardLayout(card) ? (
-        // Other pages are another deck.
+        // The deck reads its pages once: when they change, a new one is needed.
         <CardDeck key={JSON.stringify([card.json.layout, card.json.pagination])} card={card} />
       ) : (
         <CardScrollBody card={card} editor={editor} />

@@ -8,8 +8,8 @@ import {
 } from '../model/card-background.ts';
 
 /**
- * How a layer without a picture is painted: made of what was read from it, never of its own texts, which could load
- * pictures from elsewhere. Nothing for a kind that is unknown.
+ * The CSS of a layer without a picture, `undefined` for an unknown type. It is made of parsed values, never
+ * of the layer's own texts: those could load pictures from other sites.
  */
 export function paintLayer(layer: CardBackgroundLayer): CSSProperties | undefined {
   if (layer.type === 'solid') return { background: cardBackgroundLayerColor(layer) ?? defaultGround };
@@ -19,7 +19,7 @@ export function paintLayer(layer: CardBackgroundLayer): CSSProperties | undefine
 
 function gradientOf(layer: CardBackgroundLayer): CSSProperties | undefined {
   const stops = parseGradientStops(layer);
-  // The browser would paint a single one.
+  // With less than two valid colours the layer is left out, though a browser would paint a single one.
   if (stops.length < 2) return undefined;
   const places = stops.map(
     ({ colour, position }) => `${colour} ${Math.min(Math.max(position, 0), 1) * 100}%`,

@@ -10,8 +10,8 @@ interface RenderedPictureProps {
 }
 
 /**
- * A picture that the service draws: as wide as its place and as high as it needs, square where its size is unknown.
- * The place stays empty when its link may not be followed.
+ * A picture that the service draws: as wide as its parent and as high as it needs, square when its size is
+ * unknown. It stays empty when the link leads to a foreign site.
  */
 export function RenderedPicture({ image: { url, width, height }, label, testId }: RenderedPictureProps) {
   const { hosts } = useAppScope().api;

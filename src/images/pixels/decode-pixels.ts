@@ -1,9 +1,9 @@
 import { createPicture, drawPart, type PictureSize } from './draw-part.ts';
 import type { PixelRect, RgbaPixels } from './pixel-rect.ts';
 
-// For workers: on the page each of these would hold up a frame or many.
+// For workers: on the page's own thread these would delay the drawing.
 
-/** Fails for what is no whole picture. With a size it is scaled while it is decoded. Whoever asked closes it. */
+/** Fails for an incomplete picture. With a size, it is scaled while decoding. The caller closes the bitmap. */
 export function decodeImage(file: Blob, width?: number, height?: number): Promise<ImageBitmap> {
   const size = width &&
     height && { resizeWidth: width, resizeHeight: height, resizeQuality: 'high' as const };
@@ -11,9 +11,8 @@ export function decodeImage(file: Blob, width?: number, height?: number): Promis
 }
 
 /**
- * The whole picture, hardly larger than that side needs where this saves something: a JPEG can be decoded at some
- * eighths of its size, which takes half the memory and a third of the time. Browsers have the decoder only where the
- * connection is safe.
+ * Decodes the whole picture, a JPEG only a little larger than `longerSide`: it can be decoded at some eighths of its
+ * size, which takes half the memory and a third of the time. Without https, browsers have no `ImageDecoder`.
  */
 export async function decodeNear(
   file: Blob,
@@ -30,11 +29,11 @@ export async function decodeNear(
     desiredHeight: Math.ceil(height * share),
   });
   try {
-    // What has not come whole is decoded in another way: the same photo would not always give the same pixels.
+    // A file that is not read completely yet is decoded in another way, which gives slightly different pixels.
     await decoder.completed;
     const { image } = await decoder.decode();
     const size = { width: image.displayWidth, height: image.displayHeight };
-    // A bitmap made of the frame itself would be squashed or blurred where the photo was turned.
+    // For a rotated photo, `createImageBitmap` would squash or blur the frame.
     const picture = drawPart(image, { left: 0, top: 0, ...size }, size).transferToImageBitmap();
     image.close();
     return picture;
@@ -43,7 +42,7 @@ export async function decodeNear(
   }
 }
 
-/** Of a part of the picture, which lies within it. */
+/** The part must lie within the picture. */
 export function readPart(image: ImageBitmap, { x, y, w, h }: PixelRect): RgbaPixels {
   const pen = new OffscreenCanvas(w, h).getContext('2d', { willReadFrequently: true })!;
   pen.drawImage(image, x, y, w, h, 0, 0, w, h);
@@ -62,12 +61,12 @@ export async function decodeRgbaPixels(file: Blob, width: number, height: number
   }
 }
 
-/** So many pixels every phone has room for. */
+/** In pixels: every phone has memory for a canvas of this area. */
 const sureArea = 4096 * 4096;
 
 /**
- * The part of the picture at its own size, or smaller where the browser has no room for it. What lies beside the picture
- * is transparent.
+ * The part of the picture at its own size, or smaller when it is too large for the browser. What lies outside the
+ * picture is transparent.
  */
 export function cropImage(
   image: ImageBitmap | HTMLImageElement,

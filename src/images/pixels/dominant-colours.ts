@@ -10,7 +10,7 @@ const mostHeight = 192;
 const distance = (one: Rgb, other: Rgb) =>
   Math.hypot(one[0] - other[0], one[1] - other[1], one[2] - other[2]);
 
-/** The colours of which there is most, of pixels in red, green, blue and alpha; see-through ones don't count. */
+/** The most frequent colours of RGBA pixels; transparent ones don't count. */
 export function extractDominantColours(pixels: Uint8ClampedArray): string[] {
   // Of each group of near colours: how many there are, and the sums of their channels.
   const sums = new Uint32Array(4096 * 4);
@@ -37,7 +37,7 @@ export function extractDominantColours(pixels: Uint8ClampedArray): string[] {
   return taken.map(hexColorText);
 }
 
-/** The same of a picture's file, looked at so small that it takes no time; none for what is no picture. */
+/** The same for a picture's file, which is decoded small to save time; empty when it is no picture. */
 export async function decodeThumbnailColours(file: Blob): Promise<string[]> {
   try {
     let image = await createImageBitmap(file, { resizeWidth: smallWidth });

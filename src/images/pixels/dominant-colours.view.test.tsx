@@ -11,7 +11,7 @@ test('the most frequent colours are named, without those that look alike or are 
   const found = extractDominantColours(
     pixels(
       [3, 250, 0, 0, 255],
-      // Two greys that lie 40 apart, and two that are one by their upper halves.
+      // Two greys at a distance of 40, and two blues with the same upper four bits.
       [9, 100, 100, 100, 255],
       [8, 123, 123, 123, 255],
       [2, 0, 0, 240, 128],

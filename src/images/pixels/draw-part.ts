@@ -9,8 +9,8 @@ export interface PicturePart extends PictureSize {
 }
 
 /**
- * A part of a picture at another size, in a worker. Only drawing turns a photo the way the camera was held:
- * bitmaps cut or handed on otherwise forget it. What is transparent shows the ground.
+ * Draws a part of a picture at another size, in a worker. Only drawing rotates a photo the way the camera was held:
+ * a bitmap that is cropped or copied in another way loses that. Transparent parts get the colour `ground`.
  */
 export function drawPart(
   picture: CanvasImageSource,
@@ -22,13 +22,13 @@ export function drawPart(
   const pen = canvas.getContext('2d')!;
   pen.fillStyle = ground;
   pen.fillRect(0, 0, size.width, size.height);
-  // The usual way tears fine patterns into stripes.
+  // The default quality makes stripes of fine patterns.
   pen.imageSmoothingQuality = 'high';
   pen.drawImage(picture, part.left, part.top, part.width, part.height, 0, 0, size.width, size.height);
   return canvas;
 }
 
-/** A transparent picture. Where the browser has no room for one it draws nothing, without a word: this fails. */
+/** An empty, transparent canvas. Throws when it is too large for the browser, which would just draw nothing. */
 export function createPicture({ width, height }: PictureSize): OffscreenCanvas {
   const canvas = new OffscreenCanvas(width, height);
   const pen = canvas.getContext('2d', { willReadFrequently: true });

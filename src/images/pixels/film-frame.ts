@@ -1,10 +1,10 @@
 /** As much as a phone shows over its whole screen. */
 const largest = 1280;
-/** In seconds: where nobody knows how long a film is, it ends before. */
+/** In seconds: seeking so far leads to the end of a film that doesn't tell its length. */
 const beyondEnd = 1e7;
 const patienceMs = 10_000;
 
-/** A picture from the middle of a film; nothing when this phone can't play it. */
+/** A picture from the middle of a film; `undefined` when this phone can't play it. */
 export const takeFilmFrame = (film: Blob): Promise<Blob | undefined> =>
   takeFrame(film).catch(() => undefined);
 
@@ -35,7 +35,7 @@ async function takeFrame(film: Blob): Promise<Blob> {
     canvas.getContext('2d')!.drawImage(video, 0, 0, canvas.width, canvas.height);
     return await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.85 });
   } finally {
-    // The browser would keep the player of one that is merely let go.
+    // Otherwise the browser would keep the player in memory.
     video.removeAttribute('src');
     video.load();
     URL.revokeObjectURL(address);

@@ -1,16 +1,16 @@
 import type { PictureSize } from './draw-part.ts';
 
-/** Pieces of a JPEG begin with these two bytes; those that tell its size have one of C0 to CF, but for three. */
+/** Each segment of a JPEG begins with FF and its kind. Those from C0 to CF hold the picture's size, except three. */
 const mark = 0xff;
 const isFrame = (kind: number) => kind >= 0xc0 && kind <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(kind);
 
-/** The whole picture's size the right way up, as `shown` is, which may be smaller than what is stored. */
+/** The `stored` size, with its sides swapped when the photo is rotated for showing. `shown` may be scaled down. */
 export function uprightSize(stored: PictureSize, shown: PictureSize): PictureSize {
   const isTurned = stored.width > stored.height !== shown.width > shown.height;
   return isTurned ? { width: stored.height, height: stored.width } : stored;
 }
 
-/** How large the picture is as it is stored, before it is turned the way the camera was held. Nothing for other files. */
+/** The stored size, before the photo is rotated the way the camera was held; `undefined` for other files. */
 export async function jpegSize(file: Blob): Promise<PictureSize | undefined> {
   const read = async (start: number, length: number) =>
     new DataView(await file.slice(start, start + length).arrayBuffer());

@@ -5,7 +5,7 @@ import { limitSize } from './size-limit.ts';
 
 /** In bytes: smaller ones are hardly ever a camera's original. */
 export const largeFile = 1_000_000;
-/** Enough for five times the width of a phone, and no phone's graphics take less. */
+/** In pixels: enough for zooming in five times, and every phone's graphics can show it. */
 const viewedLimit = 4096;
 
 const worker = new WorkerCalls<ShrinkFunctions>(
@@ -30,7 +30,7 @@ async function shrink(picture: Blob, signal: AbortSignal, limit: number): Promis
   try {
     return await worker.call('shrink', [picture, limit], signal);
   } finally {
-    // It has held some hundred megabytes.
+    // This frees some hundred megabytes.
     if (--running === 0) worker.end();
   }
 }

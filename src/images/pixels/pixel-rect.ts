@@ -19,7 +19,7 @@ export interface RgbaPixels {
 export const roundHalfUp = (value: number): number =>
   value - Math.floor(value) >= 0.5 ? Math.floor(value) + 1 : Math.floor(value);
 
-/** The size that a picture has with at most that many pixels along its longer side. None grows. */
+/** The size of a picture whose longer side may have `limit` pixels. It never grows. */
 export function fitLongSide(width: number, height: number, limit: number) {
   const scale = Math.min(1, limit / Math.max(width, height));
   const scaled = (side: number) => Math.max(1, roundHalfUp(side * scale));

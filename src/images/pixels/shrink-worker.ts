@@ -4,7 +4,7 @@ import { drawPart } from './draw-part.ts';
 import { jpegSize, uprightSize } from './jpeg-size.ts';
 import { limitSize, longerSideOf } from './size-limit.ts';
 
-/** A JPEG of the whole picture as large as the limit allows; nothing when it is no larger. */
+/** A JPEG of the whole picture, as large as the limit allows; `undefined` when the picture is small enough. */
 async function shrink(file: Blob, limit: number) {
   const jpeg = await jpegSize(file);
   const picture = await decodeNear(file, jpeg, jpeg ? longerSideOf(limitSize(jpeg, limit)) : limit);

@@ -1,7 +1,7 @@
 import type { PictureSize } from './draw-part.ts';
 import { fitLongSide } from './pixel-rect.ts';
 
-/** A WebP has no more pixels along a side; what is beyond is left away without a word. */
+/** In pixels: a WebP can't be longer or wider, and the browser silently cuts off the rest. */
 export const longestSide = 16_383;
 
 export const longerSideOf = ({ width, height }: PictureSize): number => Math.max(width, height);
@@ -10,13 +10,13 @@ export const longerSideOf = ({ width, height }: PictureSize): number => Math.max
 export const isLong = ({ width, height }: PictureSize): boolean =>
   Math.max(width, height) > 2 * Math.min(width, height);
 
-/** By this side goes how large something is drawn into a picture: beside the length of a long one it would be too much. */
+/** Scales what is drawn into a picture, such as a watermark. By the full length of a long one it would be too large. */
 export const measuredSideOf = ({ width, height }: PictureSize): number =>
   Math.min(Math.max(width, height), 2 * Math.min(width, height));
 
 /**
- * The size that a picture has where so many pixels are allowed along its longer side. None grows. Such limits are there
- * for memory: a long picture may have as many pixels as a square one, for its text would be gone otherwise.
+ * The size of a picture whose longer side may have `limit` pixels. It never grows. The limit saves memory, so a long
+ * picture may have as many pixels as a square one: otherwise nobody could read the text of a screenshot.
  */
 export function limitSize(size: PictureSize, limit: number): PictureSize & { readonly scale: number } {
   const { width, height } = size;

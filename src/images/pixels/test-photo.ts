@@ -1,6 +1,6 @@
 const colours = ['#ff0000', '#00ff00', '#0000ff', '#ffffff'];
 
-/** For tests: the same photo as a phone writes it that was held upright: it is to be turned. */
+/** For tests: the photo as a phone that was held upright stores it, with the EXIF note that it has to be rotated. */
 export async function heldUpright(photo: Blob): Promise<Blob> {
   const jpeg = new Uint8Array(await photo.arrayBuffer());
   const text = (value: string) => [...value].map((letter) => letter.charCodeAt(0));

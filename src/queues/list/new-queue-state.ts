@@ -2,7 +2,7 @@ import { type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import type { ApiError } from '../../net/api-error.ts';
 import { FormState } from '../../state/form-state.ts';
-import { askWhetherNew, FirstSave } from '../../state/saving/first-save.ts';
+import { FirstSave } from '../../state/saving/first-save.ts';
 import { handleMiniAppApiError, recoverInForm } from '../../state/screen-recovery.ts';
 import { textOrEmpty } from '../../values/json.ts';
 import { tellQueueChanged } from '../queue-news.ts';
@@ -26,9 +26,9 @@ export class NewQueueState extends FormState {
     this.#firstSave = new FirstSave({
       client: app.api,
       phone: app.deps,
+      form: this,
       kind: 'queue',
       nameOf: ({ name }) => textOrEmpty(name),
-      isAnother: ({ body }) => askWhetherNew(this, textOrEmpty(body.name)),
       list: async () =>
         (await api.fetchReferenceQueues()).own.map(({ id, name }) => ({ id, body: { name } })),
       add: ({ name }) => api.createReferenceQueue(textOrEmpty(name)),

@@ -1,14 +1,14 @@
 import { ApiError } from '../../net/api-error.ts';
 
 /**
- * For what the service does only once: a new password, a code, an appeal. When the answer to a try is lost,
- * the next one may be refused because the first has done it. Only then `findAnswer` looks; it gives what the
- * lost answer would have said, or nothing when nothing was done.
+ * For requests that the service carries out only once: a new password, a code, an appeal. When a reply is lost, the
+ * retry may be refused because the first request has succeeded. Only then `findAnswer` runs: it gives what the lost
+ * reply would have said, or `undefined` when nothing was done.
  */
 export class DoOnce<Answer> {
   #lost: string | undefined;
 
-  /** `what` tells one thing to be done from another: a lost try says nothing of a different one. */
+  /** `what` identifies what is to be done: a lost reply says nothing about a request for something else. */
   async send(
     request: () => Promise<Answer>,
     findAnswer: () => Promise<Answer | undefined>,
@@ -25,7 +25,7 @@ export class DoOnce<Answer> {
       if (isLost) this.#lost = what;
       if (isLost || !wasLost) throw error;
       const answer = await findAnswer().catch((failure: unknown) => {
-        // Without a look nothing is known yet: the next try looks again.
+        // When `findAnswer` could not reach the service, nothing is known yet: the next try runs it again.
         if (!(failure instanceof ApiError && failure.mayPass)) this.#lost = undefined;
         throw error;
       });

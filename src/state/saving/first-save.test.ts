@@ -1,10 +1,10 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { connectionFailed } from '../../net/api-error.ts';
 import { Session } from '../../net/session.ts';
 import type { JsonObject } from '../../values/json.ts';
 import { FirstSave } from './first-save.ts';
 
-/** A list of records in which two may look alike. The next answer can be lost, before or after it arrived. */
+/** A list of records, in which two may look alike. `lose` makes the next request fail, before or after it is done. */
 class Records {
   readonly rows = new Map<number, string>();
   /** Changes with the user. */
@@ -25,15 +25,17 @@ class Records {
     return id;
   }
 
-  form(isAnother?: () => Promise<boolean>): FirstSave<number> {
+  form(): FirstSave<number> {
     return new FirstSave({
       client: this,
+      // Nobody can be asked: a question makes the save fail.
+      form: { isShown: false },
       kind: 'record',
+      nameOf: () => '',
       list: async () => [...this.rows].map(([id, title]) => ({ id, body: { title } })),
       add: async (body) => this.#write(this.rows.size + 1, body),
       change: async (id, body) => this.#write(id, body),
       idOf: (id) => id,
-      isAnother,
     });
   }
 }
@@ -66,11 +68,10 @@ test('one that arrived without an answer is changed, not added again, also after
 test('a draft that knows only the records that looked like the lost one takes no other for it', async () => {
   const records = new Records();
   records.rows.set(1, '别的');
-  const isAnother = vi.fn(async () => false);
-  const form = records.form(isAnother);
+  const form = records.form();
   form.restore({ body: place, known: [] });
   await form.send(place);
-  expect([[...records.rows.values()], isAnother.mock.calls]).toEqual([['别的', '空位'], []]);
+  expect([...records.rows.values()]).toEqual(['别的', '空位']);
 });
 
 test('an equal record that another form has added or changed meanwhile is left alone', async () => {

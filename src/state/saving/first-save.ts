@@ -7,7 +7,7 @@ import { perSession, type SignedInClient } from '../per-session.ts';
 import type { ScreenState } from '../screen-state.ts';
 import { type SavingPhone, UnansweredSaves } from './unanswered-saves.ts';
 
-/** A record of the list in which a new one would stand. */
+/** A record in the list that the new one belongs to. */
 export interface ListedRecord {
   readonly id: number;
   /** What a form would send for it, as far as the list tells. */
@@ -15,65 +15,64 @@ export interface ListedRecord {
 }
 
 interface FirstSaveOptions<Saved> {
-  /** Whose records they are, and which: another user may have some with the same ids. */
+  /** With `kind`, tells whose records these are, and which: others may have the same ids. */
   readonly client: SignedInClient;
   readonly kind: string;
-  /** The records that the service has where this one would stand. */
+  /** The service's list that this record belongs to. */
   readonly list: (body: JsonObject) => Promise<readonly ListedRecord[]>;
-  /** Where another phone may move a record to another place. */
+  /** For records that another phone may move to another list. */
   readonly elsewhere?: {
-    /** Whether any record may look like this one, wherever it stands. */
+    /** Whether any list may have a record that looks like this one. */
     readonly mayHave: (body: JsonObject) => Promise<boolean>;
-    /** Those that look like it and stand anywhere else. */
+    /** The records in other lists that look like it. */
     readonly list: (body: JsonObject, signal?: AbortSignal) => Promise<readonly ListedRecord[]>;
   };
-  /** What a record is known by: of those that were changed since, the one with the same name is the likeliest. */
-  readonly nameOf?: (body: JsonObject) => string;
+  /** Another phone may have changed the lost record: while this form is shown, the user is asked which one it is. */
+  readonly form: Pick<ScreenState, 'isShown'>;
+  /** What the user knows a record by. */
+  readonly nameOf: (body: JsonObject) => string;
+  /** Identifies the lost record even after another phone has changed it, when its name can't. */
+  readonly keyOf?: (body: JsonObject) => string;
   /**
-   * Where another phone may have changed the lost record: whether this new one, which looks different, is not it and
-   * another one is to be added. Nothing when the user does not say.
-   */
-  readonly isAnother?: (there: ListedRecord) => Promise<boolean | undefined>;
-  /**
-   * For forms without a draft, which would forget what was not answered: it is kept here. What is typed next may be
-   * quite another record, so that the user is asked only about one with the same name.
+   * For forms without a draft: stores what was sent without a reply, which they would forget. What is typed next may be
+   * a quite different record, so the user is asked only about one with the same name.
    */
   readonly phone?: SavingPhone;
-  /** One form for all records: what is typed over a lost one may be the next, and is asked about too. */
+  /** For a form that stays open for the next record: other input after a lost reply may be that. The user is asked. */
   readonly isForMany?: boolean;
   readonly add: (body: JsonObject) => Promise<Saved>;
   /**
-   * Changes a record whose answer was lost: `sent` is what was sent last, and `added` what it was added with, where
-   * that is known.
+   * Changes a record whose reply was lost: `sent` is what was sent last, and `added` what it was added with, if that is
+   * known.
    */
   readonly change: (id: number, body: JsonObject, sent: JsonObject, added?: JsonObject) => Promise<Saved>;
   readonly idOf: (saved: Saved) => number | undefined;
 }
 
-/** A new record that went out and was not answered. */
+/** A new record that was sent, but got no reply. */
 interface Sent {
   readonly body: JsonObject;
-  /** The records that stood there before: none of them can be it. */
+  /** The ids of the records that were in its list before: none of them can be the lost one. */
   readonly known: readonly number[];
-  /** Those are all. Earlier drafts know only the ones that looked like it. */
+  /** False in drafts of earlier versions of the app: there `known` has only the records that looked like this one. */
   readonly knowsAll: boolean;
-  /** The same for those elsewhere: an old one would be taken for the lost one. Without them nobody looks there. */
+  /** The same for the other lists. Without it those are not searched: an old record could pass for the lost one. */
   readonly elsewhere?: readonly number[];
-  /** Once it was found. */
+  /** The lost record's id, once it was found on the service. */
   readonly id?: number;
-  /** What it was added with, once it was found. Earlier drafts don't tell. */
+  /** What it was added with, once it was found. Drafts of earlier versions of the app lack it. */
   readonly added?: JsonObject;
   /**
-   * Another form has sent it, and what stands in this one was typed anew, over this. An equal record may be meant to be
-   * a second one then.
+   * What this form began with, when another form has sent the record and the user typed one anew here. Even an equal
+   * record may then be meant as a second one.
    */
   readonly begun?: JsonObject;
 }
 
-/** Most answers are there by then. */
+/** Most replies have arrived by then. */
 const lateMs = 2000;
 
-/** New records whose save was answered: none of them is one whose answer was lost, however alike. */
+/** The ids of new records whose save got its reply: none of them can be a lost one, however alike. */
 const answeredIds = perSession(() => new Map<string, Set<number>>());
 
 function answeredOf(client: SignedInClient, kind: string): Set<number> {
@@ -84,9 +83,9 @@ function answeredOf(client: SignedInClient, kind: string): Set<number> {
 }
 
 /**
- * Saves a new record once. One whose answer was lost may have arrived all the same: the next attempt looks for
- * it and changes it instead of adding a second one. Two records that look alike are two records, so only one
- * that did not exist before the first attempt can be the lost one.
+ * Saves a new record once. When the reply is lost, the service may have added the record all the same: the next attempt
+ * looks for it, and changes it instead of adding a second one. Records may look alike, so only one that did not exist
+ * before the first attempt can be the lost one.
  */
 export class FirstSave<Saved> {
   readonly #options: FirstSaveOptions<Saved>;
@@ -94,7 +93,7 @@ export class FirstSave<Saved> {
   readonly #kept: UnansweredSaves | undefined;
   #sent: Sent | undefined;
   #found: number | undefined;
-  /** Runs before the record goes out: the moment to note `unanswered`, should the app end now. */
+  /** Called before the record is sent: `unanswered` has to be stored now, because the app may end before the reply. */
   onSending: (() => void) | undefined;
 
   constructor(options: FirstSaveOptions<Saved>) {
@@ -103,19 +102,19 @@ export class FirstSave<Saved> {
     this.#kept = options.phone && new UnansweredSaves(options.phone, options.kind);
   }
 
-  /** The record that the last save has found and changed; nothing where it has added one. */
+  /** The id of the lost record that the last save has found and changed; `undefined` when it has added one. */
   get found(): number | undefined {
     return this.#found;
   }
 
-  /** What was sent without an answer, as a draft may keep it. */
+  /** What was sent without a reply, to be stored in a draft. */
   get unanswered(): JsonObject | undefined {
     return this.#sent && { ...this.#sent };
   }
 
   /**
-   * Goes on with what a draft has kept; the record that the form was for before is another one. With `begun` the words
-   * of the draft are not in the form, but such as were typed anew over that.
+   * Takes over what a draft has stored as `unanswered`. `begun` is what the form began with, when the user has typed
+   * the record anew instead of restoring the draft.
    */
   restore(unanswered: unknown, begun = asJsonMap(unanswered).begun): void {
     this.#sent = readSent(unanswered, begun);
@@ -132,16 +131,16 @@ export class FirstSave<Saved> {
     const { add, change, client, elsewhere, list } = this.#options;
     const { session } = client.tokens;
     const alike = this.#sent ? [] : await this.#sentAlike(body);
-    // The one that knows the fewest others.
+    // The oldest one, which excludes the fewest records.
     const earlier = this.#sent ?? readSent(alike.at(-1)?.data, begun);
     const id = earlier && (await this.#findLost(earlier, body));
-    // Asked before the record itself is there.
+    // Asked before the record is sent, or the answer would count that one too.
     const mayHave = id === undefined ? elsewhere?.mayHave(body).catch(() => true) : undefined;
     const sent: Sent =
       earlier && id !== undefined
         ? { ...earlier, body, id, begun: undefined, added: addedOf(earlier, id) }
         : { body, known: (await list(body)).map((record) => record.id), knowsAll: true };
-    // Somebody else may have signed in since: it is no record of theirs.
+    // Another user may have signed in since: the record must not be added to theirs.
     session.throwIfOver();
     this.#sent = sent;
     this.onSending?.();
@@ -158,7 +157,7 @@ export class FirstSave<Saved> {
       this.#note(id ?? this.#options.idOf(saved));
       return saved;
     } catch (error) {
-      // Of a record that was found, only its absence says that the service has none.
+      // A record that was found stays on the service when changing it fails, unless it was deleted.
       const isNone =
         id === undefined ? fateOf(error) !== 'unknown' : error instanceof ApiError && error.isGone;
       if (isNone) this.#settle();
@@ -171,16 +170,20 @@ export class FirstSave<Saved> {
     this.#kept?.settle();
   }
 
-  /** What other forms have sent under the same name, and nobody has answered. */
+  /** The records of the same name that other forms have sent without a reply. */
   async #sentAlike(body: JsonObject): Promise<readonly LeftDraft[]> {
-    const { nameOf = () => '' } = this.#options;
     const left = (await this.#kept?.others()) ?? [];
-    return left.filter(({ data }) => nameOf(asJsonMap(data.body)) === nameOf(body));
+    return left.filter(({ data }) => this.#isNamedLike(asJsonMap(data.body), body));
+  }
+
+  #isNamedLike(one: JsonObject, other: JsonObject): boolean {
+    const { nameOf, keyOf = nameOf } = this.#options;
+    return keyOf(one) === keyOf(other);
   }
 
   /**
-   * Nobody waits for it: only if the answer is lost is it of use, so the service is not asked before that is late. The
-   * new record may be there by then, for it stands in its own place.
+   * Notes which similar records the other lists have. Only a lost reply makes that useful, so the service is asked only
+   * once the reply is late, and the save does not wait for it. The new record may exist by then, but in its own list.
    */
   async #noteElsewhere(
     sent: Sent,
@@ -194,7 +197,7 @@ export class FirstSave<Saved> {
     try {
       await Promise.race([saving.catch(() => {}), late]);
       const mayStand = await mayHave;
-      // Somebody else may have signed in since.
+      // Another user may have signed in since.
       session.throwIfOver();
       if (this.#sent !== sent) return;
       const records = mayStand ? await elsewhere!.list(sent.body, answered) : [];
@@ -202,13 +205,13 @@ export class FirstSave<Saved> {
       this.#sent = { ...sent, elsewhere: records.map(({ id }) => id) };
       this.onSending?.();
     } catch {
-      // then it is looked for in its own place alone
+      // then the lost record is looked for only in its own list
     }
   }
 
   async #findLost(sent: Sent, typed: JsonObject): Promise<number | undefined> {
     const { body, known, knowsAll, elsewhere, id, begun } = sent;
-    const { elsewhere: others, isAnother, isForMany, list, nameOf = () => '' } = this.#options;
+    const { elsewhere: others, form, isForMany, list, nameOf } = this.#options;
     const isTypedAnew = begun !== undefined || (isForMany && !isSameValue(typed, body));
     if (id !== undefined && !isTypedAnew) return id;
     const compare = (records: readonly ListedRecord[]) =>
@@ -217,8 +220,8 @@ export class FirstSave<Saved> {
         .map((record) => ({
           record,
           differences: countDifferences(body, record.body),
-          // One that was found before may not have taken its new name.
-          isNamedSo: record.id === id || nameOf(record.body) === nameOf(body),
+          // A record that was found before may still have its old name, because changing it failed.
+          isNamedSo: record.id === id || this.#isNamedLike(record.body, body),
         }));
     let found = compare(await list(body));
     if (elsewhere && others && !found.some(({ differences }) => differences === 0)) {
@@ -234,8 +237,8 @@ export class FirstSave<Saved> {
     if (!likeliest) return undefined;
     const { differences, record } = likeliest;
     if (differences === 0 && !isTypedAnew) return record.id;
-    if (!isAnother || !knowsAll) return undefined;
-    const isNew = await isAnother(record);
+    if (!knowsAll) return undefined;
+    const isNew = await askWhetherNew(form, nameOf(record.body));
     if (isNew === undefined) throw new ApiError(0, 'arrived', '还没有保存。');
     return isNew ? undefined : record.id;
   }
@@ -245,7 +248,7 @@ export class FirstSave<Saved> {
   }
 }
 
-/** As a draft has kept it. Without the records that stood there before, none can be told from the lost one. */
+/** Reads `unanswered` from a draft. `undefined` without `known`: the lost record could not be told from older ones. */
 function readSent(unanswered: unknown, begun: unknown): Sent | undefined {
   const { body, known, knowsAll, elsewhere, id, added } = asJsonMap(unanswered);
   if (!Array.isArray(known)) return undefined;
@@ -260,8 +263,11 @@ function readSent(unanswered: unknown, begun: unknown): Sent | undefined {
   };
 }
 
-/** Asks whether a new record is another one than that which has arrived under this name. */
-export const askWhetherNew = async (form: ScreenState, name: string): Promise<boolean | undefined> =>
+/** Asks whether to add a new record, although the service has one of this name that may be the lost one. */
+const askWhetherNew = async (
+  form: Pick<ScreenState, 'isShown'>,
+  name: string,
+): Promise<boolean | undefined> =>
   form.isShown
     ? showTwoWayDialog({
         title: name || undefined,

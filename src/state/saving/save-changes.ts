@@ -4,13 +4,13 @@ import type { SignedInClient } from '../per-session.ts';
 interface ChangedRecord<T extends object, Saved> {
   readonly client: SignedInClient;
   readonly typed: T;
-  /** What `typed` began with. */
+  /** The record as it was before the user changed it to `typed`. */
   readonly shown: T;
-  /** The record as the service has it; nothing where it has none: then all that was typed is saved. */
+  /** The record as the service has it now; `undefined` when it has none: then all of `typed` is saved. */
   readonly read: () => Promise<Partial<T> | undefined>;
   /** Where fields of the record depend on one another. */
   readonly merge?: (typed: T, shown: T, now: T) => T;
-  /** Sends the whole record. A form that shows it as it is sent goes on from `now`. */
+  /** Sends the whole record. `now` is the service's record, into which the changes were merged. */
   readonly write: (merged: T, now: T) => Promise<Saved>;
 }
 
@@ -28,14 +28,14 @@ export async function saveChanges<T extends object, Saved>({
 }: ChangedRecord<T, Saved>): Promise<Saved> {
   const { session } = client.tokens;
   const record = await read();
-  // Somebody else may have signed in since: it is no record of theirs.
+  // Another user may have signed in since: the record is not theirs.
   session.throwIfOver();
   if (!record) return write(typed, shown);
   const now = fieldsOf(record, typed);
   return write(merge(typed, shown, now), now);
 }
 
-/** The fields of the form alone. What the record does not tell stays as it is there. */
+/** The form's fields with the record's values. Those that the record lacks keep the form's value. */
 function fieldsOf<T extends object>(record: Partial<T>, typed: T): T {
   const told = Object.entries(record).filter(([key]) => key in typed);
   return { ...typed, ...Object.fromEntries(told) };

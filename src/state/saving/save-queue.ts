@@ -1,7 +1,7 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import { ApiError } from '../../net/api-error.ts';
 
-/** Someone who still types or taps is not done. */
+/** While the user goes on typing or tapping, nothing is sent. */
 const pauseMs = 600;
 const firstRetryMs = 5_000;
 const longestRetryMs = 60_000;
@@ -10,9 +10,9 @@ export type SaveState = '' | 'saving' | 'saved' | 'failed';
 
 interface SaveQueueOptions<Key, Value> {
   readonly save: (key: Key, value: Value) => Promise<unknown>;
-  /** What is not fit to be saved waits for a newer value. */
+  /** False for a value that can't be saved as it is: it waits for a newer one. */
   readonly isFit?: (value: Value) => boolean;
-  /** False once it is somebody else's session: nothing goes out any more. */
+  /** False once the user's session is over: then nothing is sent any more. */
   readonly isSignedIn: () => boolean;
   readonly pauseMs?: number;
 }
@@ -23,8 +23,8 @@ interface Waiting<Value> {
 }
 
 /**
- * Saves by itself what the user changes, after a short pause: of each key one value at a time, and the newest.
- * What could not be saved is tried again, also when its screen has closed, and can be had back meanwhile.
+ * Saves the user's changes by itself, after a short pause: for each key one value at a time, and always the newest.
+ * Failed saves are retried, also after their screen has closed. Until then `waiting` has the value.
  */
 export class SaveQueue<Key, Value> {
   readonly #options: SaveQueueOptions<Key, Value>;
@@ -56,7 +56,7 @@ export class SaveQueue<Key, Value> {
     await Promise.all([...this.#waiting.keys()].map((key) => this.#send(key)));
   }
 
-  /** Nothing is tried again by itself; what waits can still be had back. */
+  /** Ends all retries. `waiting` still has the values that were not saved. */
   stop(): void {
     this.#isStopped = true;
     for (const timer of this.#timers.values()) clearTimeout(timer);
@@ -75,7 +75,7 @@ export class SaveQueue<Key, Value> {
     const { isFit, isSignedIn, save } = this.#options;
     const mine = this.#waiting.get(key);
     clearTimeout(this.#timers.get(key));
-    // A save under way sends a newer value when it has ended.
+    // When a save of this key is running, it sends the newer value once it has ended.
     if (!mine || this.#sending.has(key) || isFit?.(mine.value) === false || !isSignedIn()) return;
     this.#sending.add(key);
     this.#state.value = 'saving';

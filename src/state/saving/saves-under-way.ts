@@ -2,7 +2,7 @@ import { perSession, type SignedInClient } from '../per-session.ts';
 
 type Kind = 'order' | 'event' | 'plan';
 
-/** By kind and id; a new record has none. */
+/** By kind and id; a new record has no id. */
 const savesOf = perSession(() => new Map<string, Promise<unknown>>());
 
 const keyOf = (kind: Kind, id: number | undefined) => `${kind} ${id}`;
@@ -17,8 +17,8 @@ export function noteSave(
 }
 
 /**
- * Resolves once none of these records is being saved. A form saves its whole record: whatever opens or changes
- * one waits for it, else one of the two would undo the other. A new one is neither there nor lost till then.
+ * Resolves once none of these records is being saved. A form saves its whole record: whatever else opens or changes the
+ * record has to wait, or one of the two would undo the other. `undefined` stands for a new record.
  */
 export async function savesEnded(
   client: SignedInClient,

@@ -14,8 +14,8 @@ export type SavingPhone = Pick<AppDependencies, 'clock' | 'lifecycle' | 'random'
 const place = 'unanswered';
 
 /**
- * New records of one kind that went out and were not answered, for forms without a draft: they outlive the form, and
- * the app. Each form has one of its own.
+ * Stores the new records of one kind that were sent without a reply, for forms without a draft. They outlive the form
+ * and the app. Each form has at most one.
  */
 export class UnansweredSaves {
   readonly #deps: SavingPhone;
@@ -27,11 +27,11 @@ export class UnansweredSaves {
     this.#kind = kind;
   }
 
-  /** In place of what this form has noted before. */
+  /** Stores a record in place of this form's former one. */
   note(sent: JsonObject): void {
     this.#own ??= new MiniAppDraftStore(this.#deps, place, newFormId(this.#deps, this.#kind));
     this.#own.saveSoon(sent);
-    // At once: the app may end before the answer comes.
+    // Written at once, because the app may end before the reply comes.
     this.#own.close();
   }
 
@@ -40,12 +40,12 @@ export class UnansweredSaves {
     this.#own = undefined;
   }
 
-  /** The form is for another record now: what it has noted is one of the others from then on. */
+  /** The form is used for another record now. The stored one stays, and counts as another form's. */
   leave(): void {
     this.#own = undefined;
   }
 
-  /** What other forms have noted, the newest first. */
+  /** The records that other forms have stored, the newest first. */
   async others(): Promise<readonly LeftDraft[]> {
     const all = await readLeftDrafts(this.#deps.secureStorage, place, this.#kind, newRecord);
     return all.filter(({ key }) => key !== this.#own?.key);

@@ -17,22 +17,22 @@ export interface ButtonProps {
 
 interface PressableProps extends Omit<ButtonProps, 'label'> {
   readonly class: string;
-  /** How it is called when it shows no text, or another one. */
+  /** For screen readers, when the button shows no text or another one. */
   readonly label?: string;
-  /** For what stays on or off. */
+  /** Only for a button that stays on or off. */
   readonly isOn?: boolean;
   readonly style?: CSSProperties;
   readonly children: ComponentChildren;
 }
 
-/** The button under all others: what a press does, and nothing of how it looks. */
+/** The base of all buttons: how they behave, without a look. */
 export function Pressable(props: PressableProps) {
   const { onTap, busy = false, submit } = props;
   const button = useRef<HTMLButtonElement>(null);
   const isDisabled = busy || !onTap;
   useFocusAfterPause(button, isDisabled, busy && submit);
   const press = (event: MouseEvent) => {
-    // The action stands for the form, which must not load a page.
+    // Otherwise the browser would send the form itself, and load a page.
     event.preventDefault();
     onTap?.();
   };
@@ -56,7 +56,7 @@ export function Pressable(props: PressableProps) {
 
 /**
  * A browser takes the focus from a button that becomes disabled; someone on a keyboard needs it back. While a form is
- * sent its fields rest too: whoever pressed Enter in one goes on from the button.
+ * sent its fields are disabled too: when Enter was pressed in one, the focus goes to the button.
  */
 function useFocusAfterPause(
   button: { current: HTMLButtonElement | null },
@@ -69,7 +69,7 @@ function useFocusAfterPause(
   useLayoutEffect(() => {
     if (isDisabled || !hadFocus.current) return;
     hadFocus.current = false;
-    // Once a page above has closed, its own page holds it in the button's place.
+    // After a page above has closed, the element around this page has the focus.
     const free = [document.body, button.current?.closest('[tabindex="-1"]')];
     if (free.includes(document.activeElement as HTMLElement)) button.current?.focus({ preventScroll: true });
   }, [button, isDisabled]);

@@ -1,19 +1,19 @@
 /** What most texts consist of: here each character is one code unit. */
 const isPlain = /^[\n\x20-\x7e\u3000-\u3029\u4e00-\u9fff\uff01-\uff9d]*$/;
 
-/** Many engines copy the whole text for each character they find in it: they are given short pieces. */
+/** In many browsers `Intl.Segmenter` copies the whole text for each character: it gets short pieces. */
 const pieceLength = 500;
 
 let segmenter: Intl.Segmenter | undefined;
 
-/** The first call takes long, and the first screens need none. */
+/** Makes the segmenter at the first call: that takes long, and the first screens don't need it. */
 function* segmentsOf(text: string): Generator<string> {
   segmenter ??= new Intl.Segmenter('zh', { granularity: 'grapheme' });
   for (let start = 0, length = pieceLength; start < text.length; ) {
     const isCutInTwo = /[\ud800-\udbff]/.test(text[start + length - 1] ?? '');
     const end = start + length + (isCutInTwo ? 1 : 0);
     const found = Array.from(segmenter.segment(text.slice(start, end)), ({ segment }) => segment);
-    // The last one may go on behind the end: it begins the next piece, or needs a longer one.
+    // The last character may be cut off: the next piece starts with it, and is longer if it was the only one.
     if (end < text.length) found.pop();
     for (const segment of found) start += segment.length;
     length = found.length > 0 ? pieceLength : length * 2;
@@ -21,7 +21,7 @@ function* segmentsOf(text: string): Generator<string> {
   }
 }
 
-/** The digits of a text, however wide they were written. */
+/** Also finds full-width digits. */
 export const digitsIn = (text: string): string => text.normalize('NFKC').replace(/\D/g, '');
 
 export const charactersOf = (text: string): string[] =>

@@ -9,11 +9,11 @@ export type Options<T> = Iterable<readonly [T, string]>;
 interface ChoiceProps<T extends string | number> {
   readonly options: Options<T>;
   readonly value: T | undefined;
-  /** Told each tap, also one on the current choice; without it the control only shows. */
+  /** Called at each tap, also on the current choice. Without it nothing can be chosen. */
   readonly onSelect?: (value: T) => void;
-  /** Each choice carries this, "-" and its value as its key. */
+  /** The test id of each choice is this, "-" and its value. */
   readonly keyPrefix?: string;
-  /** How the group is called when no label stands above it. */
+  /** For screen readers, when there is no label above the group. */
   readonly label?: string;
 }
 
@@ -91,21 +91,21 @@ export function RadioOptionTiles<T extends string | number>(props: ChoiceProps<T
 interface ChoiceGroupProps<T extends string | number> extends ChoiceProps<T> {
   readonly class: string | undefined;
   readonly choiceClass: string | undefined;
-  /** A choice leads on at once: the arrow keys go to the neighbours without choosing them. */
+  /** Choosing closes the group at once: so the arrow keys only move the focus. */
   readonly leadsOn?: boolean;
-  /** Lies under the choices. */
+  /** Drawn behind the choices. */
   readonly children?: ComponentChildren;
-  /** Colours of their own, as variables for `choiceClass`. */
+  /** CSS variables for `choiceClass`, such as the choice's own colour. */
   readonly styleOf?: (value: T) => Record<string, string>;
-  /** Stands behind the label. */
+  /** Shown after the label. */
   readonly noteOf?: (value: T) => ComponentChildren;
   /** Draws the whole choice, in place of its label. */
   readonly contentOf?: (value: T) => ComponentChildren;
-  /** Those that can't be chosen now; all others can. */
+  /** Whether a choice is disabled. */
   readonly isOff?: (value: T) => boolean;
 }
 
-/** The choices under all others, for a look of one's own. */
+/** The base of all groups of choices, for those with a look of their own. */
 export function ChoiceGroup<T extends string | number>(props: ChoiceGroupProps<T>) {
   const { value, onSelect, keyPrefix, leadsOn } = props;
   const name = useGroupName(props.label);
@@ -209,7 +209,7 @@ interface TagChipProps {
   /** Six hex digits; anything else is ink. */
   readonly colour: string;
   readonly onTap?: () => void;
-  /** What a tap does, for those who hear it. */
+  /** For screen readers: what a tap does. */
   readonly label?: string;
   readonly testId?: string;
 }

@@ -2,7 +2,7 @@ import { Pressable } from './buttons.tsx';
 import css from './colour-swatch.module.css';
 
 interface ColourSwatchProps {
-  /** As CSS takes it; without one the swatch leads to further colours. */
+  /** A CSS colour. Without one the swatch shows all colours, and opens a choice of them. */
   readonly colour?: string;
   readonly label: string;
   readonly isSelected: boolean;

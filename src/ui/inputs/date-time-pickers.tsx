@@ -1,11 +1,11 @@
 import { useState } from 'preact/hooks';
-import { isDay, padTwoDigits } from '../../values/days.ts';
+import { clampDay, isDay, padTwoDigits } from '../../values/days.ts';
 import { dayMinutes, formatClockMinutes, isClockTime, parseClockMinutes } from '../../values/hours.ts';
 import { SheetHeader, showStyledBottomSheet } from '../layers/sheets.tsx';
 import { FilledButton, RoundSymbolButton } from './buttons.tsx';
 import { ChoiceGroup, type Options } from './choices.tsx';
 import css from './date-time-pickers.module.css';
-import { clampDay, MonthCalendar } from './month-calendar.tsx';
+import { MonthCalendar } from './month-calendar.tsx';
 
 interface DayOptions {
   /** Marked, and where the calendar opens without an initial day. */
@@ -14,7 +14,7 @@ interface DayOptions {
   readonly firstDay?: string;
 }
 
-/** Lets the user choose a day; days are "YYYY-MM-DD". Resolves to nothing when dismissed. */
+/** Lets the user choose a day; days are "YYYY-MM-DD". Resolves to `undefined` when dismissed. */
 export function pickDayKey(initialDay: string, options: DayOptions): Promise<string | undefined> {
   const { today, firstDay = '' } = options;
   const year = Number(today.slice(0, 4));
@@ -42,7 +42,7 @@ const endOfDay = formatClockMinutes(dayMinutes);
 
 /**
  * Lets the user choose a time; times are "HH:MM". `isEnd` also offers 24:00, the end of the day. Resolves
- * to nothing when dismissed.
+ * to `undefined` when dismissed.
  */
 export function pickClockTime(initialTime: string, { isEnd = false } = {}): Promise<string | undefined> {
   const time = isClockTime(initialTime) || initialTime === endOfDay ? initialTime : '10:00';
@@ -64,7 +64,7 @@ interface TimeGridProps {
   readonly onPick: (time: string) => void;
 }
 
-/** Every hour and every fifth minute one tap away; the minutes between by steps. */
+/** Each hour and each fifth minute takes one tap; the buttons "−" and "+" step through the minutes. */
 function TimeGrid({ initial, upTo24, onPick }: TimeGridProps) {
   const [time, setTime] = useState(initial);
   const hour = Math.floor(time / 60);

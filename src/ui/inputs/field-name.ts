@@ -6,7 +6,7 @@ interface FieldName {
   readonly controlId: string;
 }
 
-/** A label above tells the control below it how it is called, so that no caller has to join the two. */
+/** Joins a label to the control below it for screen readers, so that no caller has to. */
 export const FieldNameContext = createContext<FieldName | undefined>(undefined);
 
 export function useNewFieldName(): FieldName {
@@ -20,7 +20,7 @@ export function useInputName(label?: string) {
   return label === undefined ? { id: field?.controlId } : { 'aria-label': label };
 }
 
-/** The same for a button that shows a value: it is called by both. */
+/** The same for a button that shows a value: its name is the label with the value. */
 export function useValueName(label: string | undefined, value: string) {
   const field = useContext(FieldNameContext);
   if (label !== undefined) return { 'aria-label': `${label} ${value}` };

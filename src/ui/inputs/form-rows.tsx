@@ -80,7 +80,7 @@ export function FormSectionLabel({ first, ...props }: LabelledProps & { readonly
 
 interface LabeledTextFieldProps extends TextInputProps {
   readonly label: string;
-  /** Hides the text and keeps every correction away from it. */
+  /** Hides the text, and turns off spelling help and corrections. */
   readonly obscured?: boolean;
 }
 
@@ -185,7 +185,7 @@ export function DropDownField<T>({ value, onSelect, label, testId, ...props }: D
 }
 
 interface DraftRestoreBarProps {
-  /** Whose words they are, as far as that is known. */
+  /** The name in the draft, such as a client's, if it has one. */
   readonly name?: string;
   readonly onRestore: () => void;
   readonly onDiscard: () => void;

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
-import { addDays, dayInMonth, shiftMonth, weekStartMonday } from '../../values/days.ts';
+import { addDays, clampDay, dayInMonth, shiftMonth, weekStartMonday } from '../../values/days.ts';
 import { icons, PathIcon } from '../look/icons.tsx';
 import { TopIconButton } from './buttons.tsx';
 import { ChoiceChipGroup, ChoiceGroup } from './choices.tsx';
@@ -129,7 +129,7 @@ function MonthPages(props: MonthPagesProps) {
     const arrived = Math.abs(page - Math.round(page)) < 0.01 ? months[Math.round(page)] : undefined;
     if (arrived && arrived !== month) onMonth(arrived);
   };
-  // Taking the pages anew while they still roll would carry them a month too far.
+  // Only after scrolling has ended: changing the pages during it would lead a month too far.
   const settling = useRef<ReturnType<typeof setTimeout>>(undefined);
   const onScroll = () => {
     clearTimeout(settling.current);
@@ -145,12 +145,9 @@ function MonthPages(props: MonthPagesProps) {
   );
 }
 
-export const clampDay = (day: string, first: string, last: string) =>
-  day < first ? first : day > last ? last : day;
-
 const weekdays = [...'一二三四五六日'];
 
-/** Six weeks from Monday on, as in the booking calendar; nothing where the day belongs to another month. */
+/** Six weeks from Monday on, as in the booking calendar; `undefined` for days of other months. */
 function monthWeeks(month: string): (string | undefined)[][] {
   const start = weekStartMonday(`${month}-01`);
   return Array.from({ length: 6 }, (_, week) =>

@@ -5,12 +5,12 @@ interface SliderRowProps {
   readonly min: number;
   readonly max: number;
   readonly value: number;
-  /** Told whole numbers, with each movement. */
+  /** Called with a whole number at each movement. */
   readonly onChange: (value: number) => void;
   readonly testId?: string;
 }
 
-/** A whole number between two others, with its name before it and itself behind. */
+/** A slider for whole numbers, with its label before it and its value behind. */
 export function SliderRow({ label, min, max, value, onChange, testId }: SliderRowProps) {
   return (
     <label class={css.row}>

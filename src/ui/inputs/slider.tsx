@@ -6,14 +6,13 @@ interface SliderProps {
   readonly max: number;
   readonly step: number;
   readonly label: string;
-  /** What the value means, for those who hear it. */
+  /** For screen readers: what the value means. */
   readonly valueText: string;
-  /** Told each value on the way. */
+  /** Called at each movement, not only at the end. */
   readonly onInput: (value: number) => void;
   readonly testId?: string;
 }
 
-/** A value on a line. */
 export function Slider({ label, valueText, onInput, testId, ...range }: SliderProps) {
   return (
     <input

@@ -33,7 +33,7 @@ interface SwitchRowProps {
   readonly label: string;
   readonly value: boolean;
   readonly onChange?: (value: boolean) => void;
-  /** The switch carries "field-" and this as its key, unless it has another one. */
+  /** The test id is "field-" and this, unless `testId` is given. */
   readonly name?: string;
   readonly testId?: string;
 }

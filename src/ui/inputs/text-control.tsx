@@ -8,17 +8,17 @@ import { useInputName } from './field-name.ts';
 export type KeyboardKind = 'text' | 'email' | 'phone' | 'url' | 'whole' | 'decimal' | 'signed' | 'search';
 
 export interface TextInputProps {
-  /** Given a signal, typing redraws the input alone. */
+  /** With a signal, typing redraws only the input. */
   readonly value: string | ReadonlySignal<string>;
   /**
-   * Told each text once it stands; what is still being composed is not reported, so that searches and
-   * rules may act at once. Without it the signal in `value` is written.
+   * Called with each new text, but not while Chinese characters are still being composed: searches and
+   * rules can act on it at once. Without `onInput`, the signal in `value` is set.
    */
   readonly onInput?: (text: string) => void;
-  /** The keyboard's action key, on a single line. Without it the key puts the keyboard away. */
+  /** Called at the keyboard's Enter key, on a single line. Without it the key closes the keyboard. */
   readonly onSubmit?: (text: string) => void;
   readonly hint?: string;
-  /** How the input is called when no label stands above it. */
+  /** For screen readers, when there is no label above the input. */
   readonly label?: string;
   readonly keyboard?: KeyboardKind;
   readonly enterKey?: 'done' | 'go' | 'next' | 'search' | 'send';
@@ -58,17 +58,17 @@ const inputModes = {
   search: 'search',
 } as const;
 
-/** Longer than the words that keyboards hand over while somebody types. */
+/** The longest word that a keyboard inserts at once while somebody types. */
 const longestWord = 10;
 
 /**
- * Pasted or dropped. Keyboards hand over what they have kept of the clipboard, and what was dictated, as if it were
- * typed, but all at once.
+ * Whether the text was pasted, dropped or dictated, not typed. When it comes from the keyboard's own clipboard or from
+ * dictation, the browser reports it as typed, but all at once.
  */
 const cameAsWhole = ({ inputType, data }: Partial<InputEvent>): boolean =>
   inputType?.startsWith('insertFrom') || (data?.length ?? 0) > longestWord;
 
-/** The text input under all others. It has no look of its own. */
+/** The base of all text inputs, without a look. */
 export function TextControl(props: TextControlProps) {
   const { keyboard = 'text', lines = 1, mostLines = lines + 2, secret } = props;
   const control = useControlledText(props);
@@ -85,7 +85,7 @@ export function TextControl(props: TextControlProps) {
     // On Android "off" also makes a keyboard hand over Latin letters one by one, as a live search needs.
     autocomplete: props.autocomplete ?? (isPlain ? undefined : 'off'),
     inputMode: inputModes[keyboard],
-    // The capital keeps it an attribute: the property of this name takes any text for "on".
+    // Written with a capital, it is set as an attribute. The property `autocorrect` would take "off" for true.
     ...(isPlain ? {} : { spellcheck: false, autocapitalize: 'none' as const, autoCorrect: 'off' }),
     'data-testid': props.testId,
   };
@@ -99,7 +99,7 @@ export function TextControl(props: TextControlProps) {
     if (props.onSubmit) {
       event.preventDefault();
       props.onSubmit(event.currentTarget.value);
-      // What was found is to be seen, not the keyboard.
+      // Closes the keyboard, which covers the results.
       if (isSearch) event.currentTarget.blur();
     } else if (!event.currentTarget.form) event.currentTarget.blur();
   };
@@ -135,7 +135,7 @@ function useControlledText({ value, onInput, maxLength, clean }: TextControlProp
     if (maxLength !== undefined) {
       const caret = element.selectionEnd ?? element.value.length;
       const allowed = limitEdit(shown.current ?? '', element.value, caret, maxLength);
-      // At each key it would only disturb.
+      // Not while typing, where the message would come at each key.
       if (isWhole && allowed !== element.value)
         showSnackMessage(`最多 ${maxLength} 个字，新加的文字末尾被截掉了。`);
       replaceText(element, allowed);
@@ -145,7 +145,7 @@ function useControlledText({ value, onInput, maxLength, clean }: TextControlProp
     shown.current = settled;
     if (onInput) onInput(settled);
     else if (typeof value !== 'string') (value as Signal<string>).value = settled;
-    // The owner may have kept another text than the one typed.
+    // The owner may have stored another text than the typed one: the input has to show that.
     redraw({});
   };
 

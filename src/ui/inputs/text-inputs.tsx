@@ -48,7 +48,7 @@ interface SearchHitProps {
   readonly testId: string;
 }
 
-/** One of those that were found, below the input. */
+/** One search result, below the input. */
 export const SearchHit = ({ label, onTap, testId }: SearchHitProps) => (
   <button type="button" class={css.hit} data-testid={testId} onClick={onTap}>
     {label}
@@ -115,7 +115,7 @@ export function PasswordInput({ purpose, eyeTestId, ...props }: PasswordInputPro
 
 const codeLength = 6;
 
-/** Of a whole message the first digits: what follows them, as how long they hold, is no part that gets lost. */
+/** When a whole message is pasted, its first digits are the code. Later ones may say how long that is valid. */
 const codeIn = (text: string) => digitsIn(text).slice(0, codeLength);
 
 /** Six boxes over one unseen input; a pasted or filled-in code lands in all of them. */

@@ -6,7 +6,7 @@ import css from './dialogs.module.css';
 import { type LayerOptions, layers } from './layer-stack.ts';
 import { useBack, useLayerTitleId, useLeave, useUnsavedWork } from './layers.tsx';
 
-/** Opens a dialog; resolves to what it was closed with, to nothing when it was dismissed. */
+/** Opens a dialog; resolves to what it was closed with, to `undefined` when it was dismissed. */
 export function showDialog<T = true>(
   render: (close: (result?: T) => void) => ComponentChildren,
   options?: LayerOptions,
@@ -19,12 +19,12 @@ interface ConfirmOptions {
   readonly message: string;
   readonly confirmLabel: string;
   readonly cancelLabel?: string;
-  /** What it leads to cannot be undone. */
+  /** The action cannot be undone. */
   readonly danger?: boolean;
   readonly confirmTestId?: string;
   readonly cancelTestId?: string;
   readonly testId?: string;
-  /** Takes the question back. */
+  /** Closes the question when it aborts. */
   readonly until?: AbortSignal;
 }
 
@@ -32,7 +32,7 @@ interface ConfirmOptions {
 export const showConfirmDialog = async (options: ConfirmOptions): Promise<boolean> =>
   (await showTwoWayDialog(options)) === true;
 
-/** The same where the second button is a way on as well: nothing when the user takes neither. */
+/** The same for a choice between two actions: `undefined` when the user takes neither. */
 export function showTwoWayDialog(options: ConfirmOptions): Promise<boolean | undefined> {
   const { title, message, confirmLabel, cancelLabel = '取消', danger, testId, until } = options;
   return showDialog<boolean>(
@@ -87,9 +87,9 @@ interface UnsavedForm {
 }
 
 /**
- * Back asks first while a form holds something typed that would be lost, and says so while that is being saved. The
- * question goes once there is nothing to ask any more: the save has ended, or the view has gone with it. By any other
- * way off, its screen stays as it is.
+ * Going back asks first while a form has unsaved input, or is being saved. The question closes by itself when the save
+ * has ended or the view is gone. When the user leaves the screen in another way, as by a tab, nothing is asked: the
+ * screen is kept as it is.
  */
 export function useUnsavedInput(findUnsaved: () => UnsavedForm | undefined): void {
   const latest = useRef(findUnsaved);
@@ -117,7 +117,7 @@ export function useUnsavedInput(findUnsaved: () => UnsavedForm | undefined): voi
     if (form) void ask(form);
     return form !== undefined;
   };
-  // What the view has open closes first.
+  // Asked last, so that a drawer or menu in the view closes first.
   useBack(answer, { last: true });
 }
 
@@ -138,7 +138,7 @@ interface DialogFrameProps {
   readonly titleTestId?: string;
   /** Text or views; scrolls when it is long. */
   readonly children: ComponentChildren;
-  /** TextButtons, the one that goes on last. */
+  /** `TextButton`s, with the main one last. */
   readonly actions: ComponentChildren;
 }
 

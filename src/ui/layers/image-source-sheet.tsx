@@ -2,7 +2,7 @@ import { icons } from '../look/icons.tsx';
 import { SheetRow } from './sheet-row.tsx';
 import { showStyledBottomSheet } from './sheets.tsx';
 
-/** Asks where a picture comes from: true for the camera, false for the gallery, nothing when dismissed. */
+/** Asks where a picture comes from: true for the camera, false for the gallery, `undefined` when dismissed. */
 export function showImageSourceSheet(): Promise<boolean | undefined> {
   return showStyledBottomSheet<boolean>((close) => <ImageSourceSheet onChoose={close} />, {
     label: '选择图片',

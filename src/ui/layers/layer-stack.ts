@@ -8,13 +8,13 @@ export type BackHandler = () => boolean;
 
 export interface LayerOptions {
   readonly testId?: string;
-  /** How the layer is called; without it its title says so. */
+  /** For screen readers; without it they read the layer's title. */
   readonly label?: string;
   /** False: only its own buttons close it. 'back': back does too, a tap beside or a swipe does not. */
   readonly dismissible?: boolean | 'back';
-  /** For a page that is the first thing to show: there is nothing yet to move over. */
+  /** Opens without an animation, for a page that is the first thing to be shown. */
   readonly atOnce?: boolean;
-  /** Closes it, as once what a dialog asks is settled. */
+  /** Closes the layer when it aborts, as when a dialog's question is settled elsewhere. */
   readonly until?: AbortSignal;
 }
 
@@ -22,10 +22,10 @@ export interface Layer extends LayerOptions {
   readonly id: number;
   readonly kind: LayerKind;
   readonly content: () => ComponentChildren;
-  /** Closed, and still on its way out of the picture. */
+  /** Closed, but its closing animation still runs. */
   readonly leaving: boolean;
   readonly dismiss: () => void;
-  /** Aborts when it closes, once those who closed it have done what they do at once. */
+  /** Aborts when the layer closes, just after the caller of `open` has got the result. */
   readonly closed: AbortSignal;
   readonly backHandlers: BackHandler[];
 }
@@ -34,14 +34,14 @@ const leavingMs = 200;
 
 /**
  * Pushed pages, sheets, dialogs and menus are one stack. Each opens with a call that resolves to its
- * result; being dismissed resolves to nothing, which is never a yes.
+ * result, or to `undefined` when it was dismissed, which must never count as a yes.
  */
 export class LayerStack {
   readonly #layers = signal<readonly Layer[]>([]);
   #nextId = 1;
   /**
-   * Runs before anything closes, here or on the screen below: every way off that one leads past the stack too.
-   * A field that is removed never tells the word that its keyboard still composes.
+   * Takes the focus from an input before anything closes, here or on the screen below. If the input were removed
+   * first, the word that its keyboard is still composing would be lost.
    */
   endTyping: () => void = () => {};
 
@@ -86,7 +86,7 @@ export class LayerStack {
     });
   }
 
-  /** Whether the top layer has another answer to back than to close, as a question about what would be lost. */
+  /** Lets the top layer answer back itself, as by asking about unsaved input. False when it should just close. */
   answersBack(): boolean {
     this.endTyping();
     const handlers = topOf(this.#layers.peek())?.backHandlers ?? [];
@@ -107,12 +107,11 @@ export class LayerStack {
     if ((topOf(this.#layers.peek())?.dismissible ?? true) === true) this.back();
   }
 
-  /** Down to the screen under all layers. */
   closeAll(): void {
     this.closeAbove(undefined);
   }
 
-  /** Down to that layer; to the screen under all layers when it has gone. */
+  /** Closes all layers above this one, or all there are when it is gone. */
   closeAbove(id: number | undefined): void {
     this.endTyping();
     for (const layer of this.#layers.peek().toReversed()) {

@@ -17,28 +17,31 @@ const LayerContext = createContext<Layer | undefined>(undefined);
 /** Back handlers of the screen under all layers; the shell asks them when no layer took the press. */
 export const screenBackHandlers: BackHandler[] = [];
 
-/** Gives a screen handlers of its own, where several stand there and only one is to be seen. */
+/** Gives each screen its own handlers, where several screens are kept and only one is shown. */
 export const ScreenBackContext = createContext(screenBackHandlers);
 
 interface ScreenAround {
   readonly isInFront: boolean;
   readonly titleId?: string;
-  /** Whether something would be lost with it. */
+  /** Each tells whether something would be lost with the screen. */
   readonly unsavedWork?: (() => boolean)[];
-  /** A press of back there. */
+  /** Does what the phone's back does on this screen. */
   readonly back?: () => void;
 }
 
-/** Such a screen, for the views in it. */
+/** The screen around a view. */
 export const ScreenContext = createContext<ScreenAround>({ isInFront: true });
 
-/** Lets a view answer back before its page or sheet closes. The newest handler is asked first, a `last` one last. */
+/**
+ * Lets a view handle the phone's back before its page or sheet closes. The newest handler is asked first, a `last` one
+ * last.
+ */
 export function useBack(handler: BackHandler, { last = false } = {}): void {
   const ofScreen = useContext(ScreenBackContext);
   const handlers = useContext(LayerContext)?.backHandlers ?? ofScreen;
   const latest = useRef(handler);
   latest.current = handler;
-  // Before the view is seen: a quick press would leave the screen instead.
+  // A layout effect, so that even a quick press of back finds the handler, and does not leave the screen.
   useLayoutEffect(() => {
     const mine = () => latest.current();
     if (last) handlers.unshift(mine);
@@ -47,14 +50,14 @@ export function useBack(handler: BackHandler, { last = false } = {}): void {
   }, [handlers, last]);
 }
 
-/** Leaves what the view stands in: its page or sheet closes, and on a screen of its own it is a press of back. */
+/** Closes the page or sheet around the view. On a screen it does what the phone's back does. */
 export function useLeave(): () => void {
   const layer = useContext(LayerContext);
   const { back } = useContext(ScreenContext);
   return layer?.dismiss ?? back ?? (() => {});
 }
 
-/** While there is some, the view's screen stays as it is, whichever way the user leaves it and comes back. */
+/** While `hasSome` gives true, the view's screen is kept as it is when the user leaves it and comes back. */
 export function useUnsavedWork(hasSome: () => boolean): void {
   const { unsavedWork } = useContext(ScreenContext);
   useEffect(() => {
@@ -69,7 +72,7 @@ export function useLayerTitleId(): string | undefined {
   return layer && titleId(layer);
 }
 
-/** The same for the heading of a page or screen. One that comes late is still read out. */
+/** The same for the heading of a page or screen. If that is drawn late, a new focus makes screen readers say it. */
 export function usePageTitleId(): string | undefined {
   const ofLayer = useLayerTitleId();
   const id = useContext(ScreenContext).titleId ?? ofLayer;
@@ -82,7 +85,7 @@ export function usePageTitleId(): string | undefined {
   return id;
 }
 
-/** Calls back as soon as the page or sheet around the view closes: it is drawn for a while after that. */
+/** Calls back as soon as the page or sheet around the view closes, not only after its closing animation. */
 export function useLayerClosed(listener: () => void): void {
   const closed = useContext(LayerContext)?.closed;
   const latest = useRef(listener);
@@ -94,7 +97,7 @@ export function useLayerClosed(listener: () => void): void {
   }, [closed]);
 }
 
-/** Closes the pushed page around the view; nothing where there is none, or a bar above the view does it. */
+/** Closes the pushed page around the view; `undefined` without one, or when a bar above the view has a back button. */
 export function usePageClose(): (() => void) | undefined {
   const layer = useContext(LayerContext);
   const isOwnPage = useContext(ScreenContext).titleId === undefined;
@@ -113,7 +116,7 @@ export function useIsInFront(): boolean {
   return !useIsCovered() && isInFront;
 }
 
-/** The same while the app is not hidden. What moves or asks by itself rests otherwise. */
+/** The same, and the app is not hidden. Otherwise animations and regular requests should pause. */
 export function useIsSeen(): boolean {
   const isInFront = useIsInFront();
   return isInForeground.value && isInFront;
@@ -124,7 +127,7 @@ type ReturnListener = (leftAt: number) => void;
 
 /**
  * Calls back when the user returns to the view: from a page over it, from another screen, or from outside the app.
- * While something covers the view it hears nothing: the way back there is a return too.
+ * Not while something covers the view: it is called when the user comes back from that.
  */
 export function useReturn(listener: ReturnListener): void {
   useReturnTo(useIsInFront(), listener);
@@ -135,7 +138,7 @@ export function useScreenReturn(listener: ReturnListener): void {
   useReturnTo(useContext(ScreenContext).isInFront, listener);
 }
 
-/** Returns within this time are told of once: the picker and the camera end in one too. */
+/** Several returns within this time call back once: closing the file picker or the camera is a return too. */
 const returnPauseMs = 5000;
 
 function useReturnTo(isInFront: boolean, listener: ReturnListener): void {
@@ -175,8 +178,8 @@ function useReturnTo(isInFront: boolean, listener: ReturnListener): void {
 const titleId = (layer: Layer) => `layer-title-${layer.id}`;
 
 /**
- * For a layer, or the screen below all: only what lies on top takes part in focus and reading. Each change of `inert`
- * costs the browser a look at every element within. A page hides what it covers, and does without.
+ * For a layer, or the screen below all: only what lies on top can be focused and read. Below a page that needs no
+ * `inert`, because a page hides what it covers: changing it makes the browser visit every element within.
  */
 function attributesBelow({ id, leaving }: Pick<Layer, 'id' | 'leaving'>) {
   if (leaving) return { 'data-below': 'leaving' };
@@ -234,7 +237,7 @@ function LayerFrame({ layer, isTop }: { layer: Layer; isTop: boolean }) {
   useEffect(() => {
     if (layer.kind === 'sheet') return followSwipeDown(box.current!, () => layers.leave());
   }, [layer.kind]);
-  // One and the same element: neither what changes above a page nor its leaving draws the page again.
+  // Always the same element, so that the page is not rendered again when layers above it change, or when it closes.
   const [opened] = useState(layer);
   const content = useMemo(
     () => (
@@ -275,10 +278,10 @@ function LayerContent({ render }: { render: () => ComponentChildren }) {
   return <>{render()}</>;
 }
 
-/** Below this, bars that stay in their place would leave no room for the field between them. */
+/** In pixels: on a lower screen, fixed bars would leave no room for the field between them. */
 const leastHeight = 240;
 const isLow = signal(false);
-/** The keyboard leaves little of a phone that lies on its side: bars at the foot scroll with their page. */
+/** True when the keyboard leaves little room, as on a phone held sideways: bottom bars then scroll with their page. */
 export const isScreenLow: ReadonlySignal<boolean> = isLow;
 
 function keepAboveKeyboard(frame: HTMLElement): () => void {
@@ -298,8 +301,8 @@ function leaveField(): void {
 }
 
 /**
- * A field that is left keeps the page's caret. Once it is gone the browser would look for another place for it, in each
- * frame and through the whole page, where no text can be selected.
+ * An input that loses the focus keeps the page's caret. Once the input is removed, the browser searches for another
+ * place for the caret: through the whole page, at each frame, because the app's text can't be selected.
  */
 function dropLeftCaret(): () => void {
   const onFocusOut = ({ target }: FocusEvent) => {

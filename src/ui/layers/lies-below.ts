@@ -1,2 +1,2 @@
-/** Whether something else lies over the element's page or screen: nobody aims at it, or reads it. */
+/** Whether another layer covers the element's page or screen, so that nobody can tap or read it. */
 export const liesBelow = (element: Element): boolean => element.closest('[inert], [data-below]') !== null;

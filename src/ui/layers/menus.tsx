@@ -65,7 +65,6 @@ function place(menu: HTMLElement, button: Element): void {
   menu.style.right = `${Math.max(gap, Math.min(right, screen.width - menu.offsetWidth - gap))}px`;
 }
 
-/** The entries that the arrow keys go to. */
 export const menuItems = (menu: Element) => [
   ...menu.querySelectorAll<HTMLElement>('[role=menuitem]:not(:disabled)'),
 ];

@@ -7,9 +7,9 @@ import css from './messages.module.css';
 interface SnackOptions {
   readonly ms?: number;
   readonly testId?: string;
-  /** A way to answer the message, such as taking back what it tells; a tap also puts it away. */
+  /** A button in the message, such as for undoing a deletion. It also closes the message. */
   readonly action?: { readonly label: string; readonly testId: string; readonly onTap: () => void };
-  /** Stands under the message and can be selected, for as long as nobody closes it. */
+  /** Shown below the message, to be selected. The message then stays until the user closes it. */
   readonly textToCopy?: string;
 }
 
@@ -38,9 +38,9 @@ function hideSnackMessage(): void {
 }
 
 /**
- * Copies a text and says so, or gives it to be copied by hand. One that is still to come may turn out empty: whoever
- * fetches it has said why. Nothing is said once `closed`, the signal of the screen that asked, has fired. True when it
- * was copied.
+ * Copies a text and says so, or shows it to be copied by hand. No message comes when a promised text turns out empty,
+ * because whoever fetched it has shown the error, nor after `closed`, the signal of the screen, has aborted. True when
+ * the text was copied.
  */
 export async function copyTextWithSnack(
   clipboard: Pick<Clipboard, 'writeText'>,
@@ -124,7 +124,7 @@ export function PermissionBanner({ title, text }: { title: string; text: string 
   );
 }
 
-/** A hint beside a round amber mark. It has no ground and no space of its own. */
+/** A hint beside a round amber mark, without a background or margin of its own. */
 export function NoticeBanner({ message, testId }: { message: string; testId?: string }) {
   return (
     <div class={css.notice} data-testid={testId}>

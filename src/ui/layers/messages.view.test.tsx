@@ -25,7 +25,7 @@ beforeEach(() => {
   showView(<MessageHost />);
 });
 afterEach(() => {
-  // In the place of one that nobody has closed.
+  // Replaces a message that would stay until it is closed.
   showSnackMessage('最后一条');
   vi.runAllTimers();
   vi.useRealTimers();

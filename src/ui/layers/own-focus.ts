@@ -13,7 +13,7 @@ export function useOwnFocus(box: RefObject<HTMLElement | null>, isTop: boolean, 
   useLayoutEffect(() => {
     const remember = ({ target, relatedTarget }: FocusEvent) => {
       last.current = target as Element;
-      // What a page is about to cover, or that is on its way out, could still take it.
+      // While a page opens or closes, elements that it covers, or that are closing, can still get the focus.
       if (!isTopNow.current && target === document.activeElement) giveBack(last.current, relatedTarget);
     };
     const element = box.current!;
@@ -28,26 +28,26 @@ export function useOwnFocus(box: RefObject<HTMLElement | null>, isTop: boolean, 
   useLayoutEffect(() => {
     const element = box.current!;
     if (!isTop || element.contains(document.activeElement)) return;
-    // Whoever types at once means the field, and no key is for what lies behind.
+    // Keys that are pressed right away belong to the new layer's field. None may reach what lies behind it.
     const field = isNew.current ? element.querySelector<HTMLElement>('[autofocus]') : null;
     if (field) field.focus({ preventScroll: true });
     else (document.activeElement as HTMLElement | null)?.blur();
   }, [box, isTop]);
-  // After the frame that shows the layer: before, the browser would work all of it out within the tap.
+  // Only after the frame that shows the layer: `focus()` would make the browser lay out all of it within the tap.
   useEffect(() => {
     if (!isTop) return;
     const element = box.current!;
     const isFirst = isNew.current;
     isNew.current = false;
     if (element.contains(document.activeElement)) {
-      // A view that took it while it was drawn was not heard.
+      // When a view takes the focus at its first render, `remember` does not listen yet.
       last.current = document.activeElement;
       return;
     }
     const home = isFirst ? element.querySelector('[autofocus]') : last.current;
     if (!home && !isFirst) return;
     (home as HTMLElement | null)?.focus({ preventScroll: true });
-    // It may have gone, or lie where nothing takes the focus now.
+    // That element may be gone, or disabled by now.
     if (!home || document.activeElement !== home) element.focus({ preventScroll: true });
   }, [box, isTop]);
 }
@@ -59,7 +59,10 @@ function giveBack(taken: Element, before: EventTarget | null): void {
 
 const scrollKeys = new Set(['PageDown', 'PageUp', 'End', 'Home', 'ArrowDown', 'ArrowUp', ' ']);
 
-/** While the focus is on the layer itself, the browser looks for something to scroll around it, not in it. */
+/**
+ * While the focus is on the layer itself, the browser would scroll something around it. This moves the focus to the
+ * scrolling element inside first.
+ */
 function passScrollKeys({ key, target, currentTarget }: KeyboardEvent): void {
   const box = currentTarget as HTMLElement;
   if (target !== box || !scrollKeys.has(key)) return;
@@ -82,7 +85,7 @@ export function useBorrowedFocus(find: () => HTMLElement | null, isOpen = true):
       if (!before?.isConnected) return;
       before.focus({ preventScroll: true });
       if (document.activeElement === before) return;
-      // On a screen that was left meanwhile nothing takes the focus. It will be here when back leads there.
+      // The screen was left meanwhile and can't have the focus. The event makes it remember this element for later.
       before.dispatchEvent(new FocusEvent('focusin', { bubbles: true }));
     };
   }, [isOpen]);

@@ -8,7 +8,7 @@ interface SheetRowProps {
   readonly onTap: () => void;
 }
 
-/** One of the things that a sheet offers to do. */
+/** One of the actions in a sheet. */
 export function SheetRow({ icon, label, testId, onTap }: SheetRowProps) {
   return (
     <button type="button" class={css.row} data-testid={testId} onClick={() => onTap()}>

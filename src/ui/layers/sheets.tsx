@@ -6,7 +6,7 @@ import { useLayerTitleId } from './layers.tsx';
 import css from './sheets.module.css';
 
 /**
- * Opens a sheet from the bottom; resolves to what it was closed with, to nothing when it was dismissed.
+ * Opens a sheet from the bottom; resolves to what it was closed with, to `undefined` when it was dismissed.
  * A sheet that is longer than the screen scrolls inside. `testId` stands on the sheet itself.
  */
 export function showStyledBottomSheet<T = true>(

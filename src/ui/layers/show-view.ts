@@ -1,4 +1,4 @@
-// Types of `cdp()`, the browser's own input.
+// Only for the types of `cdp()`, with which tests send real touches.
 import type {} from '@vitest/browser-playwright';
 import { type ComponentChildren, render } from 'preact';
 import { expect, onTestFinished } from 'vitest';
@@ -17,7 +17,7 @@ export function showView(view: ComponentChildren): HTMLElement {
   return place;
 }
 
-/** Who speaks to the phone says what stands on a button: it has to be part of the button's spoken name. */
+/** People who control the phone by voice say the text on a button: it has to be part of the button's `aria-label`. */
 function lacksSeenText(control: HTMLElement): boolean {
   if (!control.matches('a, button, [role=checkbox], [role=radio], [role=switch], [role=tab]')) return false;
   const [name, text] = [control.ariaLabel!, control.textContent].map((words) =>
@@ -46,7 +46,7 @@ const sendTouch = (type: Touch, points: readonly Point[], time = Date.now()) =>
     touchPoints: points.map((point, id) => ({ ...inPage(point), id })),
   });
 
-/** For tests: fingers by where each of them is. One that is missing in the next step has left. */
+/** For tests: each step says where each finger is. One that is missing in the next step has been lifted. */
 export async function moveFingers(...steps: readonly (readonly Point[])[]): Promise<void> {
   await nextFrame();
   await nextFrame();
@@ -59,7 +59,7 @@ export async function moveFingers(...steps: readonly (readonly Point[])[]): Prom
   await resetScale();
 }
 
-/** What a view leaves to the browser enlarges the runner's own page, and would stay for the next test. */
+/** A pinch that the browser handles itself enlarges the test runner's page, and that would stay for the next test. */
 export async function resetScale(): Promise<void> {
   await cdp().send('Emulation.resetPageScaleFactor');
   // It takes effect when that page is next laid out.
@@ -70,11 +70,11 @@ export async function resetScale(): Promise<void> {
   }
 }
 
-/** Also for tests that stop the clock. */
+/** Kept for tests with fake timers. */
 const realTimeout = setTimeout;
 const rest = (ms: number) => new Promise((done) => realTimeout(done, ms));
 
-/** A finger touches what has been drawn, not what is about to be. Effects, which listen for it, run in a timer after. */
+/** Waits until the view is drawn, and its effects, which listen for touches, have run. */
 async function drawn(): Promise<void> {
   await nextFrame();
   await nextFrame();
@@ -121,7 +121,7 @@ export async function dragFinger(from: Point, to: Point, restMs = 0): Promise<vo
   await scrollingEnds();
 }
 
-/** What still rolls on would swallow the next touch, also that of the next test. */
+/** While a page still scrolls after a swipe, the next touch would only stop it, also in the next test. */
 async function scrollingEnds(): Promise<void> {
   let calmFrames = 0;
   const scrolled = () => {
@@ -133,8 +133,8 @@ async function scrollingEnds(): Promise<void> {
 }
 
 /**
- * What rolls on without moving anything tells nobody, and outlives the view it began in: the next touch only stops it,
- * and is no tap.
+ * After a swipe at the end of a list, the browser still scrolls for a while. Nothing moves, and no event tells of it,
+ * but the next touch only stops it, and is no tap. This is such a touch.
  */
 export async function stopRolling(): Promise<void> {
   await sendTouch('touchStart', [[1, 1]]);

@@ -8,15 +8,15 @@ import css from './side-drawer.module.css';
 
 interface SideDrawerProps {
   readonly open: boolean;
-  /** Asked to open by a finger from the edge; to close by back, a tap beside or a finger. */
+  /** Called when a swipe from the edge opens the drawer, and when back, a tap beside or a swipe closes it. */
   readonly onChange: (open: boolean) => void;
-  /** A finger begins to move it: from now on its content is seen. */
+  /** Called when a finger begins to pull the drawer in, and its content comes into view. */
   readonly onAppear?: () => void;
   readonly label: string;
   readonly children: ComponentChildren;
   /** Four fifths of the width, without round corners. */
   readonly wide?: boolean;
-  /** A finger from the edge leaves it alone: there is nothing to open now, or the edge is another's. */
+  /** A swipe from the edge does not open it: there is nothing to open now, or another view has that swipe. */
   readonly locked?: boolean;
   readonly testId?: string;
 }
@@ -42,7 +42,7 @@ export function SideDrawer(props: SideDrawerProps) {
       () => latest.current.onAppear?.(),
     );
   }, [props.locked]);
-  // Within the frame a finger may push the drawer back at once.
+  // Only within the drawer's frame, so that a swipe there can still push the drawer back at once.
   useChangeUnderFinger(open, () => host.current!.parentElement!);
   return (
     <div ref={host} class={`${css.drawer} ${open ? css.open : ''}`} inert={!open}>

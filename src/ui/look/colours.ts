@@ -2,7 +2,7 @@ const ink = '#24212a';
 /** The token --night, for the phone's own bar. */
 export const night = '#16121c';
 
-/** The colour "#RRGGBB" or "#RRGGBBAA" as CSS takes it; nothing for any other text. */
+/** The trimmed colour, if it is "#RRGGBB" or "#RRGGBBAA"; `undefined` for any other text. */
 export function parseHexColor(text: string): string | undefined {
   const colour = text.trim();
   return /^#([0-9a-f]{6})([0-9a-f]{2})?$/i.test(colour) ? colour : undefined;
@@ -15,7 +15,7 @@ export function hexToRgb(text: string): readonly [red: number, green: number, bl
   return [value >> 16, (value >> 8) & 255, value & 255];
 }
 
-/** The same as CSS takes it. */
+/** The same as a CSS colour. */
 export const opaqueColour = (text: string): string => `rgb(${hexToRgb(text).join(' ')})`;
 
 /** A tag's colour: six digits, with or without "#"; ink for any other text. */
@@ -24,11 +24,11 @@ export function parseHexColorOrInk(text: string): string {
   return /^[0-9a-f]{6}$/i.test(digits) ? `#${digits.toLowerCase()}` : ink;
 }
 
-/** The colour with only a share of it left, 0 to 1. */
+/** The colour with an opacity of `share`, from 0 to 1. */
 export const seeThrough = (colour: string, share: number): string =>
   `color-mix(in srgb, ${colour} ${share * 100}%, transparent)`;
 
-/** How well a colour, "#RRGGBB" or "#RRGGBBAA", is to be seen on white: 1 to 21. */
+/** The contrast of "#RRGGBB" or "#RRGGBBAA" to white, from 1 to 21. */
 export function contrastWithWhite(colour: string): number {
   const [red = 0, green = 0, blue = 0, alpha = 1] = (colour.match(/[0-9a-f]{2}/gi) ?? []).map(
     (digits) => Number.parseInt(digits, 16) / 255,

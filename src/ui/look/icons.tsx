@@ -48,7 +48,7 @@ function drawCommand(command: string) {
   return <rect key={command} x={x} y={y} width={a} height={b} rx={radius} />;
 }
 
-/** A filled sign of a card's glyph set: absolute commands, already taken apart. */
+/** A filled icon from a card's own set. Its path has absolute commands, already split into letters and numbers. */
 export interface Glyph {
   /** Least x, least y, width, height. */
   readonly viewBox: readonly [number, number, number, number];
@@ -83,7 +83,7 @@ function glyphCommand([letter, ...rest]: readonly unknown[]): string {
   return `${letter}${rest.slice(0, count).map(Number).join(' ')}`;
 }
 
-/** The drawings that more than one view uses. */
+/** The icons of all areas. Those of a single view may also stand beside it. */
 export const icons = {
   add: ['p:M12 5v14M5 12h14'],
   arrowUp: ['p:M12 19V6M6 11.5 12 5.5l6 6'],
@@ -131,7 +131,6 @@ export const icons = {
     'p:M14 10a4.5 4.5 0 0 0-6.4 0l-3 3A4.5 4.5 0 0 0 11 19.4l1-1',
   ],
   lock: ['r:5,11,14,10,2', 'p:M8 11V7a4 4 0 0 1 8 0v4'],
-  menu: ['p:M5 6h14M5 12h14M5 18h14'],
   minus: ['p:M5 12h14'],
   /** Three dots: draw it filled. */
   more: ['c:12,5.5,1.7', 'c:12,12,1.7', 'c:12,18.5,1.7'],

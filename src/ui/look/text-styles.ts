@@ -10,7 +10,7 @@ export interface TextStyleOptions {
   readonly lineHeight?: number;
 }
 
-/** Buttons and upload tools set their lines by this; other texts by their own figure. */
+/** For buttons and upload tools. Other texts state their own line height. */
 export function lineHeightForFontSize(size: number): number {
   return Math.abs(size - 14) < 0.75 ? 1.37 : 1.3;
 }

@@ -1,6 +1,6 @@
 import logo from './tavlo-logo.svg?raw';
 
-/** The app's name as it draws it. Part of the page, it is there sooner than a picture from a file. */
+/** The app's name as a logo. It is part of the code, and so shows sooner than a picture from a file. */
 export function AppWordmark({ height, onDark = false }: { height: number; onDark?: boolean }) {
   return (
     <span

@@ -5,20 +5,20 @@ import { ignoreTaps } from '../touch/ignore-taps.ts';
 import { scrollerOf } from '../touch/scroller-of.ts';
 import css from './arriving-content.module.css';
 
-/** So soon after a page has come nobody has aimed at anything in it yet. */
+/** So soon after a page has opened, nobody has aimed at anything in it yet. */
 const freshMs = 500;
-/** Further down than this part of the screen, more stands above than below. */
+/** When content arrives below this share of the screen, what is above it keeps its place: that is more. */
 const lowerPart = 0.625;
 
 /**
- * A place among controls for what comes later than they do, grows or goes. It must not move what a finger
- * aims at: what stands below or above it keeps its place on the screen; the rest, and what has just come,
- * ignores taps for a moment.
+ * A place among controls for content that arrives late, grows or disappears. It must not move what a finger aims at:
+ * either what is below it or what is above it keeps its place on the screen. The rest, and the new content, ignores
+ * taps for a moment.
  */
 export function ArrivingContent({ children }: { children: ComponentChildren }) {
   const place = useRef<HTMLDivElement>(null);
   const begin = useRef(performance.now());
-  // Read while the page still is as it was. Behind another screen nobody aims at anything.
+  // Measured before the new content is drawn. Not on a covered screen, where nobody can tap.
   const before =
     place.current && !liesBelow(place.current) ? place.current.getBoundingClientRect() : undefined;
   useLayoutEffect(() => {
@@ -36,7 +36,7 @@ function settle(place: HTMLElement, before: DOMRect, isFresh: boolean): void {
   const scroller = scrollerOf(place);
   const view = scroller.getBoundingClientRect();
   const grown = place.getBoundingClientRect().height - before.height;
-  // Above the screen the browser itself sees to it that nothing moves.
+  // When this happens above the visible part, the browser itself keeps the rest in place.
   if (grown === 0 || before.bottom <= view.top || before.bottom >= view.bottom) return;
   if (!isFresh && keepsWhatIsBelow(place, before, scroller)) scroller.scrollTop += grown;
 
@@ -52,7 +52,7 @@ function keepsWhatIsBelow(place: HTMLElement, before: DOMRect, scroller: HTMLEle
   if (field?.matches('input, textarea') && scroller.contains(field) && !place.contains(field)) {
     return (place.compareDocumentPosition(field) & Node.DOCUMENT_POSITION_FOLLOWING) > 0;
   }
-  // A spinner, or an older answer: there more was to be expected.
+  // A spinner or older content was here already: the user could expect it to grow.
   if (before.height > 0 && place.offsetHeight > before.height) return false;
   const view = scroller.getBoundingClientRect();
   return before.bottom - view.top < view.height * lowerPart;

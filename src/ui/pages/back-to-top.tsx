@@ -8,7 +8,7 @@ interface BackToTopProps {
   readonly children: ComponentChildren;
   /** The element inside that scrolls: hand the same ref to its `scrollerRef`. */
   readonly scroller: RefObject<HTMLElement | null>;
-  /** What lies over the lower edge; the phone's own edge when not given. */
+  /** The height of what covers the lower edge; without it the room for the phone's own bar. */
   readonly bottomInset?: number;
 }
 
@@ -18,7 +18,7 @@ const backToTopFrom = 320;
 export function BackToTopOverlay({ children, scroller, bottomInset }: BackToTopProps) {
   const [visible, setVisible] = useState(false);
   const [element, setElement] = useState<HTMLElement | null>(null);
-  // The list may be another one after any drawing.
+  // After any render, another element may be the one that scrolls.
   useEffect(() => setElement(scroller.current));
   useEffect(() => {
     const check = () => setVisible(!!element && element.scrollTop > backToTopFrom);

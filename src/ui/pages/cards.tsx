@@ -63,7 +63,7 @@ interface InfoCardProps {
   readonly testId?: string;
 }
 
-/** Says what is the matter in place of a list, and what to do about it. */
+/** Shown in place of a list: why there is none, and what to do about it. */
 export function InfoCard({ title, body, actionLabel, onAction, testId }: InfoCardProps) {
   return (
     <div class={css.info} data-testid={testId}>
@@ -99,7 +99,7 @@ export function PillTag({ text, fill, colour, height = 24, testId }: PillTagProp
   );
 }
 
-/** The heavier one that stands on tiles: "会员", "置顶". */
+/** The same in bolder type, for labels on tiles: "会员", "置顶". */
 export function BadgePill({ text, fill, colour }: Pick<PillTagProps, 'text' | 'fill' | 'colour'>) {
   return (
     <span class={`${css.tag} ${css.badge}`} style={{ background: fill, color: colour }}>

@@ -7,7 +7,7 @@ import { OfflineNotice } from './notice-page.tsx';
 import { FeaturePage } from './page-frames.tsx';
 
 export type LazyView<Props> = ComponentType<Props> & {
-  /** Loads the code ahead of the first showing; a failure leaves that to the showing. */
+  /** Loads the code before the view is first shown. If that fails, it is loaded when the view is shown. */
   readonly preload: () => Promise<void>;
   readonly isLoaded: () => boolean;
 };
@@ -20,7 +20,7 @@ export function lazyView<Props extends object>(load: () => Promise<ComponentType
   };
   function View(props: Props) {
     const [state, setState] = useState<'loading' | 'failed' | 'retrying' | 'ready'>('loading');
-    // As drawn: code that arrives between drawing and effect needs another drawing.
+    // The value at this render: when the code arrives before the effect runs, the view has to render again.
     const Loaded = loaded;
     useEffect(() => {
       if (state !== 'loading' || Loaded) return;
@@ -46,7 +46,7 @@ export function lazyView<Props extends object>(load: () => Promise<ComponentType
   });
 }
 
-/** In a pushed page with the way back that the page itself would have. */
+/** In a pushed page it has a top bar, for the back button that the missing page would have had. */
 function NotLoaded({ onRetry }: { onRetry: () => void }) {
   const close = usePageClose();
   const notice = <OfflineNotice title="页面没有打开" message="请检查网络后重试。" onRetry={onRetry} />;

@@ -12,12 +12,12 @@ import css from './load-failures.module.css';
 
 interface LoadFailure {
   readonly message: string | undefined;
-  /** Nothing where the page tries again by itself, and for what is gone. */
+  /** `undefined` hides the "重试" button: the page retries by itself, or the record was deleted. */
   readonly onRetry: ((isTapped?: boolean) => void) | undefined;
   readonly retryTestId?: string;
 }
 
-/** Whoever has a message says what leads on from it. */
+/** With a message, `onRetry` has to be given too, even if it is `undefined`. */
 type LoadErrorViewProps = LoadFailure | { readonly message?: undefined; readonly onRetry?: undefined };
 
 /** In place of content: a spinner until there is a message, then the message and "重试". */
@@ -32,24 +32,24 @@ export function LoadErrorView({ message, ...retry }: LoadErrorViewProps) {
 
 const secondTryMs = 2000;
 
-/** Tries again by itself once there is a network, or the user comes back from what the failure led to. */
+/** Retries by itself when the network is back, or the user, as from the sign-in page that the failure led to. */
 export function useRetries(box: RefObject<HTMLElement | null>, onRetry: (() => void) | undefined): void {
   const latest = useRef(onRetry);
   latest.current = onRetry;
   const hasNetworkCome = useRef(false);
-  // A screen that lies behind something else must not raise its questions there.
+  // Not on a covered screen: another failure could open a dialog over what covers it.
   const retry = () => {
     if (liesBelow(box.current!)) return;
     hasNetworkCome.current = false;
     latest.current?.();
   };
-  // As soon as the failure is seen: the network may be back before the next frame.
+  // A layout effect, because the network may be back before the next frame.
   useLayoutEffect(() => {
     const stop = onNetworkBack(() => {
       hasNetworkCome.current = true;
       retry();
     });
-    // What failed just now was asked too early, or before the network came.
+    // The network has just come back: the failed request was sent before that, or too soon after it.
     const timer = isNetworkNew() ? setTimeout(retry, secondTryMs) : undefined;
     return () => {
       stop();
@@ -58,7 +58,7 @@ export function useRetries(box: RefObject<HTMLElement | null>, onRetry: (() => v
   }, []);
   useReturn(retry);
   const topId = layers.top?.id;
-  // Coming back from a sheet or a dialog is no return.
+  // When the network came back below a sheet or dialog, the retry follows once that has closed.
   useEffect(() => {
     if (hasNetworkCome.current) retry();
   }, [topId]);
@@ -78,7 +78,7 @@ function LoadFailed({ message, onRetry, retryTestId }: LoadFailure & { message: 
 interface ListFailedProps {
   readonly title?: string;
   readonly message: string;
-  /** Nothing for what is gone. */
+  /** `undefined` hides the "重试" button: the record was deleted. */
   readonly onRetry: (() => void) | undefined;
 }
 

@@ -2,18 +2,18 @@ import { scrollerOf } from '../touch/scroller-of.ts';
 
 type Hear = (isNear: boolean) => void;
 
-/** Of each scroller, one observer for each margin serves all elements. */
+/** All elements of a scroller share one observer for each margin. */
 const observers = new WeakMap<Element, Map<number, IntersectionObserver>>();
 const listeners = new WeakMap<Element, Hear>();
 
 function hear(entries: IntersectionObserverEntry[]): void {
   for (const { target, isIntersecting } of entries) {
-    // In what is not drawn at all nothing is seen, yet all stays as it was: coming back must not flash.
+    // On a hidden screen no element counts as near. They stay as they are, or the screen would flash on return.
     if (isIntersecting || target.checkVisibility()) listeners.get(target)?.(isIntersecting);
   }
 }
 
-/** A margin reaches beyond the scroller that it is measured from: what clips it further out would cut it off. */
+/** The margin is measured from the element's own scroller. Measured from further out, that scroller would clip it. */
 function observerFor(element: HTMLElement, margin: number): IntersectionObserver {
   const scroller = scrollerOf(element);
   const known = observers.get(scroller) ?? new Map<number, IntersectionObserver>();
@@ -21,7 +21,7 @@ function observerFor(element: HTMLElement, margin: number): IntersectionObserver
   // Where nothing scrolls, the window counts.
   const root = scroller === element ? null : scroller;
   const around = `${margin}px`;
-  // A scroller within that one needs its own margin; browsers without it see less far there.
+  // `scrollMargin` does the same for scrollers inside this one. Without it, elements there count as near only later.
   const options = { root, rootMargin: around, scrollMargin: around } as IntersectionObserverInit;
   const observer = known.get(margin) ?? new IntersectionObserver(hear, options);
   known.set(margin, observer);
@@ -37,8 +37,8 @@ export function watchNearness(element: HTMLElement, margin: number, listener: He
 }
 
 /**
- * The same for an element with `content-visibility: auto`, in the frame in which the browser itself begins to draw it;
- * browsers that don't tell of that, or always draw all, look for it themselves.
+ * The same for an element with `content-visibility: auto`, in the frame in which the browser itself begins to draw it.
+ * In browsers without an event for that, elements within one screen height count.
  */
 export function watchDrawing(element: HTMLElement, listener: Hear): () => void {
   if (typeof ContentVisibilityAutoStateChangeEvent === 'undefined')

@@ -38,7 +38,7 @@ export function FeatureTopBar({ title, onBack, backTestId = 'feature-back', acti
         icon={icons.back}
         label="返回"
         testId={backTestId}
-        // It asks what the phone's own back would ask.
+        // Like the phone's back, it first asks about unsaved input.
         onTap={() => layers.answersBack() || onBack()}
       />
       {title && (

@@ -6,20 +6,20 @@ import { useFirstFrame } from './use-drawing-steps.ts';
 
 interface RowBlocksProps<Row> {
   readonly rows: readonly Row[];
-  /** About how high a row is with what keeps it apart, in rem: the room of those not drawn yet. */
+  /** About how high a row is with its gap, in rem: so much room is kept for rows that are not drawn yet. */
   readonly rowHeight: number;
-  /** How much of the screen the page's beginning takes at least, in rem: so many rows fewer does its first frame need. */
+  /** The least height of what is above the list, in rem. The first frame then needs fewer rows. */
   readonly above?: number;
-  /** How the rows of a block lie, when not one below the other. */
+  /** The layout of the rows, when they are not just below each other. */
   readonly class?: string;
   readonly children: (row: Row) => ComponentChildren;
 }
 
 /** More than a tall phone shows. */
 const rowsInBlock = 20;
-/** In pixels; enlarged text makes it more, and fewer rows fill the screen. */
+/** One rem in pixels. With enlarged text it is more, and fewer rows fill the screen. */
 const leastRem = 16;
-/** Rows may be lower than is said of them. */
+/** Some more rows than needed, because they may be lower than `rowHeight`. */
 const spare = 1.25;
 
 /**
@@ -55,14 +55,14 @@ export function RowBlocks<Row>({ rows, rowHeight, above = 0, children, ...look }
 
 interface BlockProps<Row> extends RowBlocksProps<Row> {
   readonly beginsNear: boolean;
-  /** So many of its rows may be drawn by now. */
+  /** How many of its rows may be drawn by now. */
   readonly most: number;
 }
 
 function Block<Row>({ rows, rowHeight, beginsNear, most, children, ...look }: BlockProps<Row>) {
   const block = useRef<HTMLDivElement>(null);
   const [isDrawn, setDrawn] = useState(beginsNear);
-  // Before the first frame, which already tells of the blocks that are near.
+  // A layout effect, because the browser tells already in the first frame which blocks are near.
   useLayoutEffect(() => watchDrawing(block.current!, (isNear) => isNear && setDrawn(true)), []);
   const room = `${rows.length * rowHeight}rem`;
   const isWhole = isDrawn && most >= rows.length;

@@ -9,7 +9,7 @@ interface ScrollAreaProps {
   /** Pulling down from the top runs it; the ring turns until it has ended. */
   readonly onRefresh?: () => Promise<unknown>;
   readonly class?: string;
-  /** The element that scrolls, for a `BackToTopOverlay` or for loading on. */
+  /** The element that scrolls, for a `BackToTopOverlay` or `useLoadOn`. */
   readonly scrollerRef?: RefObject<HTMLDivElement | null>;
   readonly testId?: string;
 }
@@ -26,7 +26,7 @@ export function ScrollArea({ children, onRefresh, scrollerRef, testId, ...props 
 
   useEffect(() => {
     if (!canPull) return;
-    // Written straight to the element: a drag draws no view again.
+    // Set directly on the element, so that a drag does not render the view again.
     const show = (way: number | undefined) => {
       ring.current!.toggleAttribute('data-pulling', way !== undefined);
       ring.current!.style.setProperty('--way', String(way ?? 0));

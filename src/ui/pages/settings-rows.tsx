@@ -19,9 +19,9 @@ interface SettingsRowProps {
   readonly title: string;
   readonly value?: string;
   readonly onTap?: () => void;
-  /** A switch or a button of its own only in a row without `onTap`. */
+  /** In a row with `onTap`, it must not be a switch or a button. */
   readonly trailing?: ComponentChildren;
-  /** The value in ink; soft when it only says that there is none. */
+  /** Shows the value dark and bold; with `placeholderValue` softer, when it only says that there is none. */
   readonly strongValue?: boolean;
   readonly placeholderValue?: boolean;
   readonly danger?: boolean;

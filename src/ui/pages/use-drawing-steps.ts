@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'preact/hooks';
 
-/** Once the next frame is shown; returns the undo. */
+/** Runs the action once the next frame is shown; returns the undo. */
 export function afterFrame(action: () => void): () => void {
   let timer: ReturnType<typeof setTimeout>;
   const frame = requestAnimationFrame(() => {
@@ -12,7 +12,7 @@ export function afterFrame(action: () => void): () => void {
   };
 }
 
-/** Until the view has been seen: what is out of sight at first can come then, in all such views at once. */
+/** True until the view's first frame is shown. What is out of sight at first can be drawn after that. */
 export function useFirstFrame(): boolean {
   const [isFirst, setFirst] = useState(true);
   useEffect(() => afterFrame(() => setFirst(false)), []);
@@ -37,8 +37,8 @@ function takeTurns(): void {
 }
 
 /**
- * How many parts the view has had time to draw, up to that many: a long view that draws them one after the other holds
- * up nobody. From 0 on. While it is held the next part waits for something that matters more.
+ * For a long view that draws its parts one after the other, so that it does not block the page: the part that may be
+ * drawn by now, from 0 to `last`. With `isHeld` the next part waits for something that matters more.
  */
 export function useDrawingSteps(last: number, isHeld = false): number {
   const [step, setStep] = useState(0);

@@ -13,11 +13,11 @@ export interface PictureSource {
   load(url: URL, priority?: boolean): unknown;
   retain(url: URL): void;
   release(url: URL): void;
-  /** What stands at this address cannot be drawn. */
+  /** Forgets a picture that cannot be drawn. */
   drop(url: URL, address: string): void;
-  /** Checks a link from the service's data. */
+  /** `undefined` when a link from the service's data is not allowed. */
   resolveLink(link: string): URL | undefined;
-  /** Both get smaller files. */
+  /** Guests, and users with low data mode, get smaller pictures. */
   readonly isGuest: ReadonlySignal<boolean>;
   readonly lowDataMode: ReadonlySignal<boolean>;
 }
@@ -28,10 +28,10 @@ export function connectImages(pictures: PictureSource): void {
   source = pictures;
 }
 
-/** How often another picture took the place of the one at that address. */
+/** How often the picture at each address was replaced by another one. */
 const replacements = signal<ReadonlyMap<string, number>>(new Map());
 
-/** Another picture stands at this address now: whoever shows the old one asks again. */
+/** Call it when another picture has the same address now: views that show the old one load it again. */
 export function showReplaced(link: string): void {
   const url = source?.resolveLink(link);
   const address = url && source?.addressInMemory(url);
@@ -56,9 +56,9 @@ export interface PictureProps {
   readonly label?: string;
   /** Loads before all that wait. */
   readonly priority?: boolean;
-  /** Nothing of what lies under the picture is to be seen any more. */
+  /** Called when the picture has faded in, and hides what lies below it. */
   readonly onShown?: () => void;
-  /** It cannot be had at present: `retry` asks again. Without it the picture's link may not be followed at all. */
+  /** Called when the picture fails to load. `retry` loads it again; it is `undefined` when the link is not allowed. */
   readonly onFailure?: (retry: (() => void) | undefined) => void;
   readonly testId?: string;
 }
@@ -68,7 +68,7 @@ export function RemoteImage({ url, ...props }: PictureProps & { readonly url: UR
   const { address, isFresh, refuse } = usePicture(url, props);
   const [drawn, setDrawn] = useState<string>();
   const isDrawn = address !== undefined && drawn === address;
-  // Under a picture that fades in the ground shows through, and only then goes: without drawing the view again.
+  // The ground stays below a picture while that fades in. Afterwards CSS hides it, without another render.
   const ground = (!isDrawn || isFresh) && <span class={`${css.placeholder} ${isDrawn ? css.covered : ''}`} />;
   return (
     <span
@@ -86,7 +86,8 @@ export function RemoteImage({ url, ...props }: PictureProps & { readonly url: UR
           decoding={isFresh ? 'async' : 'sync'}
           draggable={false}
           onLoad={({ currentTarget }) => {
-            // Behind another screen nothing fades. Asking also gives the picture the style from which it does.
+            // On a hidden screen nothing fades. `checkVisibility` also makes the browser apply the style before the
+            // fading: without that, there would be no transition.
             const fades = isFresh && currentTarget.checkVisibility({ visibilityProperty: true });
             setDrawn(address);
             if (!fades) props.onShown?.();
@@ -105,7 +106,7 @@ export function isAtHand(link: string): boolean {
   return url !== undefined && source?.addressInMemory(url) !== undefined;
 }
 
-/** Like RemoteImage, from a link in the service's data; a link that may not be followed shows nothing. */
+/** Like `RemoteImage`, for a link in the service's data. One that is not allowed shows the placeholder. */
 export function MediaImageView({ link, ...props }: PictureProps & { readonly link: string }) {
   const url = source?.resolveLink(link);
   return url ? <RemoteImage {...props} url={url} /> : <NoImage {...props} />;
@@ -130,20 +131,21 @@ const size = (value: number | string | undefined) => (typeof value === 'number' 
 type PictureWishes = Pick<PictureProps, 'priority' | 'onFailure'>;
 
 /**
- * A picture's address, for views that draw it in another way than RemoteImage: in tiles, behind letters, blurred.
- * Nothing until it is there, and for a link that may not be followed.
+ * A picture's address, for views that draw it in another way than `RemoteImage`: in tiles, behind letters, blurred.
+ * `undefined` until it is loaded, and for a link that is not allowed.
  */
 export const usePictureAddress = (link: string, wishes: PictureWishes = {}): string | undefined =>
   usePicture(link === '' ? undefined : source?.resolveLink(link), wishes).address;
 
 interface Picture {
   readonly address: string | undefined;
+  /** It has just been loaded, and should fade in. */
   readonly isFresh: boolean;
-  /** What stands at the address cannot be drawn. */
+  /** Call it when the picture at the address cannot be drawn. */
   readonly refuse: () => void;
 }
 
-/** Twice as long after each further failure. */
+/** It doubles after each further failure. */
 const firstRetryMs = 5_000;
 
 function usePicture(url: URL | undefined, { priority = false, onFailure }: PictureWishes): Picture {
@@ -161,7 +163,7 @@ function usePicture(url: URL | undefined, { priority = false, onFailure }: Pictu
   const [refused, setRefused] = useState({ href, times: 0 });
   const timesRefused = refused.href === href ? refused.times : 0;
   useEffect(() => {
-    // Once more, then it is for the next view to try.
+    // A picture that cannot be drawn is loaded once more. After that, only the next view tries again.
     if (!href || inMemory || timesRefused > 1) return;
     let isWanted = true;
     let stopWaiting = () => {};
@@ -170,7 +172,7 @@ function usePicture(url: URL | undefined, { priority = false, onFailure }: Pictu
       () => {
         if (isWanted) setLoaded({ href, address: source?.addressInMemory(wanted) });
       },
-      // Its placeholder stays until there is a network again, or what may pass has passed.
+      // The placeholder stays. Another try follows when the network is back, or later if the failure may be temporary.
       (error: { mayPass?: boolean }) => {
         if (!isWanted) return;
         const retry = () => setAttempt(attempt + 1);

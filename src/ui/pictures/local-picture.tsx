@@ -9,9 +9,9 @@ interface LocalPictureProps {
   readonly rotation?: number;
   /** The whole picture shows, instead of filling its place. */
   readonly contain?: boolean;
-  /** For what the phone can't show. */
+  /** Shown in place of a picture that the phone can't show. */
   readonly fallback?: ComponentChildren;
-  /** It is there, or known to be broken. */
+  /** Called when the picture is there, or turns out to be broken. */
   readonly onSettled?: () => void;
 }
 

@@ -9,7 +9,7 @@ export const tileRatio = (ratio: number | undefined): number =>
 export function assignMasonryColumns(ratios: readonly number[], columns: number): number[][] {
   const dealt: number[][] = Array.from({ length: Math.max(1, columns) }, () => []);
   const heights = dealt.map(() => 0);
-  // Each page of a long list deals all of it anew.
+  // Plain loops, for speed: each further page of a long list deals all of it again.
   for (let index = 0; index < ratios.length; index++) {
     let best = 0;
     for (let column = 1; column < heights.length; column++)

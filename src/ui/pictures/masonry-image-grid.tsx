@@ -6,7 +6,7 @@ import { blocksOf, placeTiles, type TileBlock, type TilePlace, tileRatio } from 
 import css from './masonry-image-grid.module.css';
 import { useIsNear } from './near-viewport-gate.tsx';
 
-/** Tiles stand before their pictures are wanted. */
+/** In pixels: tiles are drawn long before their pictures are loaded. */
 const blockMargin = 3000;
 
 interface MasonryImageGridProps<Item> {
@@ -14,13 +14,13 @@ interface MasonryImageGridProps<Item> {
   readonly idOf: (item: Item) => string;
   /** Width by height. */
   readonly ratioOf: (item: Item) => number | undefined;
-  /** Read to those who can't see the picture. */
+  /** For screen readers. */
   readonly labelOf?: (item: Item) => string;
-  /** For grids in which a tap picks a tile: whether it is picked now, and nothing while a tap opens it. */
+  /** For grids in which a tap picks a tile: whether it is picked now; `undefined` while a tap opens it instead. */
   readonly isPickedOf?: (item: Item) => ReadonlySignal<boolean | undefined>;
   readonly columns: number;
   readonly onTap: (item: Item, index: number) => void;
-  /** Fills the tile. It is drawn once for each item: what changes in it follows signals. */
+  /** Fills the tile. It is rendered only once for each item: whatever changes in it has to follow signals. */
   readonly picture: (item: Item, size: TilePlace) => ComponentChildren;
   /** Lies over the tile, and may hold buttons of its own. */
   readonly overlay?: (item: Item, index: number) => ComponentChildren;
@@ -62,7 +62,7 @@ export function MasonryImageGrid<Item>(props: MasonryImageGridProps<Item>) {
 interface DrawnBlock<Item> {
   readonly block: TileBlock;
   readonly items: readonly Item[];
-  /** The same view again is left alone: a further page draws only what is new. */
+  /** Given the same element again, Preact does not render it: a further page renders only its own tiles. */
   readonly view: VNode;
 }
 
@@ -80,7 +80,7 @@ interface BlockProps<Item> {
   readonly latest: RefObject<MasonryImageGridProps<Item>>;
 }
 
-/** Far from the screen it is a mere place: what the browser has to keep does not grow with the list. */
+/** Far from the screen a block is empty, so that the page's memory does not grow with the list. */
 function Block<Item>({ block, items, latest }: BlockProps<Item>) {
   const box = useRef<HTMLDivElement>(null);
   const isNear = useIsNear(box, { margin: blockMargin, isNearAtFirst: true });
@@ -105,7 +105,7 @@ interface TileProps<Item> {
   readonly latest: RefObject<MasonryImageGridProps<Item>>;
 }
 
-/** Its picture and marks come once it is near. */
+/** The picture and its marks are drawn once the tile is near the screen. */
 function Tile<Item>({ item, place, room, latest }: TileProps<Item>) {
   const tile = useRef<HTMLDivElement>(null);
   const isNear = useIsNear(tile);
@@ -157,19 +157,19 @@ function useSteadyView(
   const isSameWidth = former.places[0]?.width === places[0]?.width;
   const isSteady =
     former.places.length === 0 || (isSameWidth && former.items.every((item, i) => item === items[i]));
-  // Read while the grid still is as it was: where it gets shorter, the browser scrolls up by itself.
+  // Measured before the new grid is drawn: when that is shorter, the browser scrolls up by itself.
   const top = isSteady ? 0 : scrolledInto(element.current!);
   useLayoutEffect(() => {
     before.current = { items, places };
     const seen = former.places.findIndex(
       (place, index) => place.top + place.height > top && items.includes(former.items[index]!),
     );
-    // Above the grid nothing moves, and without a tile in sight there is nothing to keep.
+    // While the top of the grid is in sight, nothing above it moves. And some visible tile has to be left.
     if (top <= 0 || seen < 0) return;
     const then = former.places[seen]!;
     const now = places[items.indexOf(former.items[seen]!)];
     if (!now) return;
-    // Of a tile that is cut off, the same part stays in sight.
+    // When the screen's edge cuts a tile off, the same part of it stays in sight.
     const cut = top - then.top;
     const wanted = now.top + (cut > 0 ? (cut * now.height) / then.height : cut);
     scrollerOf(element.current!).scrollTop += wanted - scrolledInto(element.current!);

@@ -4,7 +4,7 @@ import { showView } from '../layers/show-view.ts';
 import { MasonryImageGrid } from './masonry-image-grid.tsx';
 
 const ratioOf = (id: number) => [1.4, 0.6, 0.8, 2, 0.75][id % 5];
-/** Pictures come into tiles that stand already. */
+/** Pictures are drawn only after their tiles. */
 const picturesCome = () => new Promise((done) => setTimeout(done, 150));
 const numbers = (count: number, from = 0) => Array.from({ length: count }, (_, index) => index + from);
 
@@ -43,7 +43,7 @@ test('a further page draws only its own tiles, and each tap reaches the tile und
   drawn.mockClear();
   items.value = numbers(48);
   await vi.waitFor(() => expect(drawn).toHaveBeenCalledWith(47));
-  // The second block has grown, the first stays as it was.
+  // The last block has grown, those before it stay as they were.
   expect(Math.min(...drawn.mock.calls.flat())).toBe(24);
   // Where one block ends and the next begins, their boxes lie over each other.
   for (const id of numbers(8, 20)) {

@@ -25,11 +25,11 @@ export function NearViewportGate({ children }: NearViewportGateProps) {
 interface NearOptions {
   /** How many pixels around the screen count as near. */
   readonly margin?: number;
-  /** Taken for near until the browser has looked. */
+  /** Counts as near until the browser has measured it. */
   readonly isNearAtFirst?: boolean;
 }
 
-/** The same for an element that stands already. */
+/** The same for an element of the caller. */
 export function useIsNear(element: RefObject<HTMLElement | null>, options: NearOptions = {}): boolean {
   const [isNear, setNear] = useState(options.isNearAtFirst ?? false);
   const margin = options.margin ?? (isLowData() ? 120 : 500);

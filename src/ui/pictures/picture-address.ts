@@ -6,8 +6,8 @@ interface Held {
 const held = new WeakMap<Blob, Held>();
 
 /**
- * Where the page finds a picture that is on this phone, until the view lets it go. Views of the same picture share
- * the address: what one has drawn shows in the next one at once.
+ * An object URL for a picture on this phone, which lasts until the view calls `letPictureAddressGo`. Views of the same
+ * picture share the address: once one has drawn it, the next one shows it at once.
  */
 export function holdPictureAddress(picture: Blob): string {
   const known = held.get(picture) ?? { address: URL.createObjectURL(picture), views: 0 };

@@ -7,11 +7,11 @@ interface PictureFailure {
   /** Empty while the picture may still come. */
   readonly message: string;
   readonly onRetry: (() => void) | undefined;
-  /** For the picture. */
+  /** To be handed to the picture. */
   readonly onFailure: NonNullable<PictureProps['onFailure']>;
 }
 
-/** How a picture stands that cannot be had, and the way on where there is one. */
+/** The message for a picture that failed to load, and its retry, if that can help. */
 export function usePictureFailure(): PictureFailure {
   const [failure, setFailure] = useState<{ readonly retry: (() => void) | undefined }>();
   const retry = failure?.retry;
@@ -26,7 +26,7 @@ export function usePictureFailure(): PictureFailure {
   };
 }
 
-/** For a large picture: until it is there, its place says how it stands, and offers another try. */
+/** For a large picture: in its place stands a spinner, and after a failure the message with "重试". */
 export function useToldFailure(): Pick<PictureProps, 'placeholder' | 'onFailure'> {
   const { onFailure, ...failure } = usePictureFailure();
   return {

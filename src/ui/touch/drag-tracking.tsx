@@ -40,8 +40,8 @@ export class AxisDragTracker {
   }
 
   /**
-   * True when it follows this pointer from now on. `isOnly`: no other pointer is down, so that one still
-   * followed has ended unseen, as when its element was taken away.
+   * True when it follows this pointer from now on. `isOnly` says that no other pointer is down: if one is still
+   * followed, its end was missed, as when its element was removed.
    */
   begin(pointer: number, position: number, time: number, isOnly = false): boolean {
     if (this.#pointer !== undefined && !isOnly) return false;
@@ -54,7 +54,7 @@ export class AxisDragTracker {
     return true;
   }
 
-  /** The way from the start, once the movement counts as a drag. */
+  /** The distance from the start; `undefined` until the movement counts as a drag. */
   move(pointer: number, position: number, time: number): number | undefined {
     if (pointer !== this.#pointer) return undefined;
     const offset = position - this.#start;
@@ -95,7 +95,7 @@ interface AxisDragProps {
   readonly children: ComponentChildren;
 }
 
-/** Tells its owner of drags, beside whatever scrolling and tapping the content does with them. */
+/** Reports drags, while the content still scrolls and takes taps as usual. */
 export function AxisDragListener(props: AxisDragProps) {
   const box = useRef<HTMLDivElement>(null);
   const latest = useRef(props);

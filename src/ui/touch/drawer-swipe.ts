@@ -8,7 +8,7 @@ const flick = 0.4;
 
 /**
  * Lets a finger pull the drawer out from the left edge of its frame, or push it back in. Returns the undo.
- * `panel` stands at the left edge when open and out of sight when closed; `appear` comes before a finger shows it.
+ * `panel` stands at the left edge when open and out of sight when closed. `appear` is called before a finger shows it.
  */
 export function followDrawerSwipe(
   frame: HTMLElement,

@@ -11,16 +11,16 @@ export interface Grip extends Point {
   readonly span: number;
 }
 
-/** Further than this the first finger of two doesn't go before the second one is there. */
+/** In pixels: when two fingers pinch, the first one moves no further than this before the second one is down. */
 export const pinchSlop = 24;
 
 /** What fingers, mouse and wheel do with the picture on a stage; all points are counted from its top left corner. */
 export interface GripOwner {
   /** The first finger has gone down. */
   readonly begin?: (grip: Grip, time: number) => void;
-  /** The same fingers as before have moved: one that comes or goes moves nothing. */
+  /** The fingers have moved. It is not called when one is added or lifted. */
   readonly drag: (from: Grip, to: Grip, time: number) => void;
-  /** The last finger has left; without a time when the browser took it for something else. */
+  /** The last finger was lifted; without a time when the browser has cancelled the touch. */
   readonly end?: (time?: number) => void;
   readonly zoomBy: (factor: number, centre: Point) => void;
 }
@@ -39,11 +39,11 @@ export function followGrips(stage: HTMLElement, owner: GripOwner): () => void {
   };
 
   const down = (event: PointerEvent) => {
-    // One that left unseen, as when the app was hidden, would count for ever.
+    // A finger that was lifted without an event, as when the app was hidden, must not count any more.
     if (event.isPrimary) fingers.clear();
     const isElsewhere = isPageZoomed.peek() || (event.target as Element).closest('button');
     if (event.button !== 0 || fingers.size === 2 || isElsewhere) return;
-    // What lies under the finger may be exchanged, and the finger may leave the stage.
+    // Otherwise the events stop when the element under the finger is replaced, or the finger leaves the stage.
     stage.setPointerCapture(event.pointerId);
     fingers.set(event.pointerId, pointOf(event));
     if (fingers.size === 1) owner.begin?.(grip(), event.timeStamp);

@@ -2,14 +2,14 @@ type TouchType = 'touchstart' | 'touchmove' | 'touchend' | 'touchcancel';
 
 interface TouchOptions {
   readonly signal: AbortSignal;
-  /** Movements may be taken from the browser, which then scrolls nothing. */
+  /** The `touchmove` handler may call `preventDefault`, so that the browser does not scroll. */
   readonly takesMoves?: boolean;
 }
 
 /**
- * Follows the fingers that go down within an element, each to its end. The browser tells of a finger only to
- * what it touched first; once that is taken away, as when a picture comes in its place, nobody around it
- * hears any more.
+ * Follows the fingers that go down within an element until they are lifted. The browser sends all events of a finger
+ * to the element that it touched first. Once that is removed, as when a picture replaces its placeholder, the events
+ * no longer bubble to the elements around it.
  */
 export function followTouches(
   element: HTMLElement,

@@ -5,23 +5,23 @@ import css from './ignore-taps.module.css';
 const doubleTapMs = 300;
 
 /**
- * Whenever something else comes to lie under the finger, it lets taps pass for a moment: the second tap of
- * a double tap, or one that was aimed already, was meant for what lay there before. `place` is a positioned
- * element; without it taps reach nothing but messages. A finger can scroll all the while.
+ * Ignores taps for a moment. Call it when something else appears under the finger: the second tap of a double tap, or
+ * one that was aimed already, was meant for what was there before. `place` is the positioned element in which taps are
+ * ignored; without it they are ignored everywhere except in messages. Scrolling still works.
  */
 export function ignoreTaps(place: Element = document.body): HTMLElement {
   const shield = document.createElement('div');
   shield.className = css.shield!;
-  // The browser looks only later for what the finger scrolls, and must not find a shield there.
+  // The browser looks only after this event for what the finger scrolls, and must not find a shield there.
   shield.addEventListener('touchstart', () => hideShields(true), { passive: true });
   shield.addEventListener('touchcancel', () => hideShields(false));
-  // It comes here also when the shield has gone meanwhile. Held back, it makes no tap; after scrolling there
-  // is none to hold back.
+  // The shield gets this event even when it was removed meanwhile. `preventDefault` prevents the tap; after
+  // scrolling there is none.
   shield.addEventListener('touchend', (event) => {
     if (event.cancelable) event.preventDefault();
     hideShields(false);
   });
-  // Nor does a mouse take the focus from where it is.
+  // A click of the mouse must not take the focus either.
   shield.addEventListener('mousedown', (event) => event.preventDefault());
   shield.addEventListener('click', (event) => event.stopPropagation());
   place.append(shield);
@@ -29,7 +29,7 @@ export function ignoreTaps(place: Element = document.body): HTMLElement {
   return shield;
 }
 
-/** Ignores taps each time the value has changed, as what is on top or which step is shown. */
+/** Ignores taps after each change of `value`, such as the layer on top or the step that is shown. */
 export function useChangeUnderFinger(value: unknown, place?: () => Element): void {
   const last = useRef(value);
   useLayoutEffect(() => {
@@ -39,8 +39,8 @@ export function useChangeUnderFinger(value: unknown, place?: () => Element): voi
 }
 
 /**
- * As the `ref` of an element: the same whenever it grows or shrinks, as when an answer has come late. What
- * stands in it and below has moved then.
+ * For the `ref` of an element: ignores taps after each change of its height, as when a reply has come late. What is in
+ * it and below it has moved then.
  */
 export function ignoreTapsOnGrowth(element: Element | null): (() => void) | undefined {
   if (!element) return undefined;

@@ -21,7 +21,7 @@ test('what has just come lets taps pass and scrolls all the same', async () => {
   expect(heard).not.toHaveBeenCalled();
 });
 
-/** However long the machine takes over a tap, it comes in time. */
+/** So that taps come within the moment in which they are ignored, however slow the machine is. */
 function stopClock(): void {
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   onTestFinished(() => void vi.runAllTimers().useRealTimers());

@@ -2,9 +2,8 @@ const pressMs = 500;
 const slop = 10;
 
 /**
- * Calls back with what a finger or the mouse rests on within the element, and for what stands for that
- * elsewhere: the mouse's right button, the keyboard's menu key. The tap that would follow is dropped.
- * Returns the undo.
+ * Calls back with the target of a long press within the element, by a finger or the mouse. The mouse's right button
+ * and the keyboard's menu key do the same. The tap that would follow is dropped. Returns the undo.
  */
 export function followLongPress(element: HTMLElement, onPress: (target: Element) => void): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -47,7 +46,7 @@ export function followLongPress(element: HTMLElement, onPress: (target: Element)
   return () => undo.abort();
 }
 
-/** Where the finger is lifted there may be something else by then, such as the menu that it has opened. */
+/** Drops the tap that lifting the finger makes: it could hit what has opened there, such as a menu. */
 export function dropTapOfThisFinger(): void {
   const done = new AbortController();
   const listen = { capture: true, signal: done.signal };

@@ -4,8 +4,8 @@ import { followPageZoom } from '../../platform/visible-area.ts';
 let stopFollowing = () => {};
 
 /**
- * Whether someone has enlarged the whole page. A view that then keeps two fingers from the browser takes away
- * the only way back.
+ * Whether someone has enlarged the whole page with two fingers. Views must then leave that gesture to the browser: it
+ * is the only way back.
  */
 export const isPageZoomed: ReadonlySignal<boolean> = signal(false, {
   watched() {

@@ -1,16 +1,16 @@
 import { followTouches } from './follow-touches.ts';
 
-/** The finger moves twice as far as the ring; this is the way of the ring that asks for fresh content. */
+/** In pixels: how far the ring has to come down for a refresh. The finger moves twice as far. */
 const triggerDistance = 40;
 const slop = 8;
 
 /**
- * Follows a finger that pulls a list down from its top. The list itself scrolls as the browser does it:
- * nothing here ever holds up a touch. Returns the undo.
+ * Follows a finger that pulls a list down from its top. Scrolling is left to the browser: no touch event is
+ * prevented or delayed. Returns the undo.
  */
 export function followPull(
   scroller: HTMLElement,
-  /** Given the way of the ring, from 0 to 1 and a little over; nothing once the finger has left. */
+  /** Called with how far the ring is, from 0 to 1 and a little more; with `undefined` once the finger is lifted. */
   show: (way: number | undefined) => void,
   refresh: () => void,
 ): () => void {

@@ -27,7 +27,7 @@ export function followReorder(list: HTMLElement, onMove: (from: number, to: numb
     if (!handle || drag || event.button !== 0) return;
     const rows = [...list.children] as HTMLElement[];
     const from = rows.findIndex((row) => row.contains(handle));
-    // On the list: the row may be drawn anew while it is moved.
+    // Captured by the list, because the row may be rendered again while it is moved.
     list.setPointerCapture(event.pointerId);
     drag = {
       pointer: event.pointerId,
@@ -77,7 +77,7 @@ export function followReorder(list: HTMLElement, onMove: (from: number, to: numb
     drag = undefined;
     cancelAnimationFrame(frame);
     if (event.type === 'pointerup' && done.to !== done.from) onMove(done.from, done.to);
-    // By the next frame the rows stand in their new order: none may move again on its own.
+    // In the next frame the rows are in their new order: no transition may move them again.
     list.toggleAttribute('data-settling', true);
     requestAnimationFrame(() => {
       for (const row of done.rows) {

@@ -1,6 +1,6 @@
 /**
- * A slider goes to where a finger comes down, also when that finger means to scroll what is around it. It
- * goes back then.
+ * A slider jumps to where a finger touches it, even when that finger then scrolls the page. This sets it back.
+ * Returns the undo.
  */
 export function keepSlidersWhileScrolling(): () => void {
   let touched: readonly [slider: HTMLInputElement, value: string] | undefined;

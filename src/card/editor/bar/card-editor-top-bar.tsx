@@ -21,14 +21,14 @@ const palette: IconCommands = [
 
 interface CardEditorTopBarProps {
   readonly saveState: CardSaveState;
-  /** Which way out waits for the last words to be sent. */
+  /** The button that was tapped and waits until the last changes are sent. */
   readonly leaving: 'done' | 'preview' | undefined;
   readonly onDone: () => void;
   readonly onSection: (section: EditorSection) => void;
   readonly onPreview: () => void;
 }
 
-/** How saving goes, and the ways to what concerns the whole card. */
+/** The state of saving, and the buttons for all that concerns the whole card. */
 export function CardEditorTopBar(props: CardEditorTopBarProps) {
   const { saveState, leaving, onDone, onSection, onPreview } = props;
   return (

@@ -47,7 +47,7 @@ test.each([
     left,
     messages,
   ]);
-  // What is shown now can be deleted.
+  // The form shows the new list by now, from which pictures can be deleted.
   await form.deleteImage(0);
   expect(captions()).toEqual(left.slice(1));
 });

@@ -10,7 +10,7 @@ import type { CreatorApi } from '../creator-api.ts';
 import { addedOnce, doneOnce, type Once } from '../doubts.ts';
 import type { EditorCardBlock } from '../editor-data.ts';
 import type { PickedBlockImages } from './pick-block-images.tsx';
-import { signOf, uploadFilesOf } from './upload-files.ts';
+import { selectionKey, uploadFilesOf } from './upload-files.ts';
 
 /** The form of one block. What it shows is what the service has, with all that was typed laid over it. */
 export class BlockEditorState extends ScreenState {
@@ -22,14 +22,14 @@ export class BlockEditorState extends ScreenState {
   readonly #rowKeys = signal<readonly number[]>([]);
   #deletedRows = 0;
   readonly #isSending = signal(false);
-  /** One request for pictures at a time. */
+  /** A picture is being added, replaced or deleted: no other such request starts meanwhile. */
   readonly isSending: ReadonlySignal<boolean> = this.#isSending;
 
   constructor(editor: CardEditorState, opened: EditorCardBlock) {
     super();
     this.editor = editor;
     this.id = opened.id;
-    // Deleted elsewhere, it stays as it was seen last.
+    // When another phone deletes the block, its open form keeps showing the last state.
     let last = opened;
     this.block = computed(() => {
       last = editor.blockById(opened.id) ?? last;
@@ -105,7 +105,7 @@ export class BlockEditorState extends ScreenState {
     return `/u/${encodeURIComponent(this.editor.data.value?.username ?? '')}/media/${this.id}`;
   }
 
-  /** Where the picture of that place is to be seen. */
+  /** The address of the picture at that place. */
   picturePath(place: number): string {
     const shown = asJsonMapList(asJsonMap(this.block.value.shown?.config).images);
     return place < shown.length ? textOrEmpty(shown[place]!.image_url) : `${this.mediaPath}/${place}`;
@@ -126,7 +126,7 @@ export class BlockEditorState extends ScreenState {
       },
       {
         success: () => refusals.join('\n') || added,
-        once: this.#picturesOnce(`add ${signOf(picked)}`),
+        once: this.#picturesOnce(`add ${selectionKey(picked)}`),
       },
     );
   }
@@ -141,7 +141,10 @@ export class BlockEditorState extends ScreenState {
     );
   }
 
-  /** The service deletes by place, and another phone may have deleted one before it: the last look tells where it is. */
+  /**
+   * The service deletes pictures by their place in the list. Another phone may have deleted one before it, so
+   * the list is read again first.
+   */
   deleteImage(place: number): Promise<void> {
     const shown = this.rows('images');
     const { id } = shown[place]!;
@@ -150,7 +153,7 @@ export class BlockEditorState extends ScreenState {
     let isUnclear = false;
     return this.#runImageAction(
       async (api) => {
-        // Without a name nobody can tell which it was.
+        // A picture without an id is found by its place, if the list is still the one on the screen.
         isUnclear = id === undefined && !this.#areAsSaved(now, shown.length);
         const present = isUnclear ? -1 : now.findIndex(isIt);
         if (present >= 0) await api.deleteBlockImage(this.id, present);
@@ -172,14 +175,14 @@ export class BlockEditorState extends ScreenState {
     );
   }
 
-  /** Whether these are as many pictures as were shown, with the words that were saved from here. */
+  /** Whether the list is unchanged: `count` pictures, with the captions that were last saved from here. */
   #areAsSaved(images: readonly JsonObject[], count: number): boolean {
     const { images: saved } = asJsonMap(this.editor.saves.savedOf(this.id).config);
     const captions = (rows: readonly JsonObject[]) => rows.map(({ caption }) => textOrEmpty(caption));
     return images.length === count && isSameValue(captions(images), captions(asJsonMapList(saved)));
   }
 
-  /** Pictures keep their addresses when others take their places. */
+  /** Addresses stay while other pictures take their places: cached pictures have to load again. */
   #showReplaced(): void {
     showReplaced(this.mediaPath);
     for (const place of this.rows('images').keys()) showReplaced(`${this.mediaPath}/${place}`);

@@ -41,7 +41,7 @@ export function TextField({ form, label, name, limit, lines, hint }: TextFieldPr
 
 interface ChoiceFieldProps<T extends string | number> extends FieldProps {
   readonly options: Options<T>;
-  /** Where it depends on more than the setting itself. */
+  /** The chosen option, when it isn't simply the saved setting. */
   readonly value?: T;
 }
 

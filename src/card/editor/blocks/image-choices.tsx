@@ -1,7 +1,7 @@
 import type { Options } from '../../../ui/inputs/choices.tsx';
 import { type BlockFormProps, NumberChoice, TextChoice } from './fields.tsx';
 
-// What several kinds of picture blocks let one choose.
+// Settings that several kinds of picture blocks have in common.
 
 const corners: Options<string> = [
   ['none', '无'],

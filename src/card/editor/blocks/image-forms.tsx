@@ -36,7 +36,7 @@ function PicturePreview({ form, path }: BlockFormProps & { path: string }) {
   );
 }
 
-/** One picture, cut into parts that each lead somewhere. */
+/** One picture that is divided into cells, each with its own link. */
 export function SplitImageForm({ form }: BlockFormProps) {
   const sideOf = (key: string, fallback: number) => jsonIntOrNull(form.config.value[key]) ?? fallback;
   const count = sideOf('cols', 3) * sideOf('rows', 1);

@@ -10,7 +10,7 @@ import { PlatformPicker } from '../pickers/platform-picker.tsx';
 import css from './block-forms.module.css';
 import { type BlockFormProps, NumberChoice, TextChoice, TextField } from './fields.tsx';
 
-/** A way to the owner's account elsewhere. */
+/** The form for a link to the owner's account on another platform. */
 export function LinkForm({ form }: BlockFormProps) {
   const data = form.editor.data.value!;
   const code = form.text('platform') || 'custom';

@@ -19,7 +19,7 @@ interface PickOptions {
   readonly most?: number;
 }
 
-/** Asks where the pictures come from, and for the pictures; nothing when the user turns back. */
+/** Asks where the pictures come from, and for the pictures. `undefined` when the user cancels. */
 export async function pickBlockImages(
   { deps }: Pick<AppScope, 'deps'>,
   { isSingle = false, most = 9 }: PickOptions = {},

@@ -11,7 +11,7 @@ import { type BlockFormProps, NumberChoice, TextChoice, TextField } from './fiel
 
 const isSet = (mark: unknown) => mark !== null && mark !== undefined && mark !== false && mark !== '';
 
-/** Whether the text holds what plain paragraphs can't keep. */
+/** Whether the text has formatting that plain paragraphs would lose. */
 export function hasRichFormatting(content: JsonObject): boolean {
   return asJsonMapList(asJsonMap(content.body).blocks).some(
     ({ type, runs }) =>
@@ -19,7 +19,7 @@ export function hasRichFormatting(content: JsonObject): boolean {
   );
 }
 
-/** A text as the service keeps it beside the plain one: each line a paragraph. */
+/** The formatted version that the service keeps beside the plain text: one paragraph for each line. */
 export const plainParagraphs = (text: string): JsonObject => ({
   blocks: text.split('\n').map((line) => ({ type: 'p', runs: line ? [{ text: line }] : [] })),
 });
@@ -27,7 +27,7 @@ export const plainParagraphs = (text: string): JsonObject => ({
 const sizes = { least: 12, most: 28, usual: 15 };
 
 export function TextForm({ form }: BlockFormProps) {
-  // Said as long as the form is open, also after the first letter has made an end of it.
+  // The warning stays while the form is open, also after the first edit has removed the formatting.
   const [wasRich] = useState(() => hasRichFormatting(form.block.peek().content));
   const changeText = (text: string) =>
     form.editor.queueBlockChange(form.id, { config: { text }, content: { body: plainParagraphs(text) } });

@@ -3,18 +3,18 @@ import type { UploadFile } from '../../../net/multipart-upload.ts';
 import type { PickedImage } from '../../../platform/dependencies.ts';
 import type { PickedBlockImages } from './pick-block-images.tsx';
 
-/** More than any card shows. */
+/** In pixels, for a photo's longer side: more than any card shows. */
 const sentLimit = 2560;
-/** The service looks at these as they are: they may move, or let the card shine through. */
+/** These types may be animated or transparent, which making them smaller would lose. */
 const keptAsTheyAre = new Set(['image/gif', 'image/png', 'image/svg+xml', 'image/webp']);
 
-/** Tells one choice of pictures from another. */
-export const signOf = ({ files, imageIds }: PickedBlockImages): string =>
+/** Identifies a selection of pictures, to recognise a retry. */
+export const selectionKey = ({ files, imageIds }: PickedBlockImages): string =>
   [...imageIds, ...files.map(({ name, blob }) => `${name} ${blob.size}`)].join();
 
 /**
- * Pictures from the phone as they are sent. It takes seconds, so it belongs to the request and not to choosing them:
- * a form may close meanwhile.
+ * Makes photos smaller for the upload. This takes seconds, so it is done within the request: the form may
+ * close meanwhile.
  */
 export async function uploadFilesOf(
   pictures: readonly PickedImage[],

@@ -6,7 +6,7 @@ import { type JsonObject, textOrEmpty } from '../../../values/json.ts';
 import { CreatorApi } from '../creator-api.ts';
 
 class WorksList extends PagedList<JsonObject, undefined, number> {
-  /** New works move the pages on: none shows twice. */
+  /** A work published meanwhile shifts the pages, so the next page may repeat works: they are left out. */
   protected override join(held: readonly JsonObject[], more: readonly JsonObject[]): readonly JsonObject[] {
     const known = new Set(held.map(({ image_id }) => textOrEmpty(image_id)));
     return [...held, ...more.filter(({ image_id }) => !known.has(textOrEmpty(image_id)))];
@@ -38,7 +38,7 @@ export class WorksPickerState extends ScreenState {
     return this.list.load(undefined);
   }
 
-  /** After a failure: the page that is missing. */
+  /** After a failure: loads the page that is missing. */
   retry(): Promise<void> {
     return this.list.items.peek() ? this.list.loadMore(true) : this.load();
   }

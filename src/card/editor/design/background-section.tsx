@@ -12,7 +12,6 @@ import { GradientEditor } from './gradient-editor.tsx';
 import css from './looks-editor.module.css';
 import type { LooksSectionProps } from './looks-editor.tsx';
 
-/** What lies behind the card. */
 export function BackgroundSection({ state }: LooksSectionProps) {
   const segment = state.segment.value;
   return (

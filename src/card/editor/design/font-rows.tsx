@@ -21,7 +21,7 @@ const usual = [
   ['pixel', '像素'],
 ] as const;
 
-/** The service's own come after those of every browser, or take the place of one of the same code. */
+/** The service's fonts follow the usual ones; a font with the code of a usual one replaces it. */
 function choicesOf({ fonts }: JsonObject): ReadonlyMap<string, string> {
   const own = asJsonMapList(fonts).map(
     ({ code, label, tier }) =>
@@ -30,7 +30,7 @@ function choicesOf({ fonts }: JsonObject): ReadonlyMap<string, string> {
   return new Map([...usual, ...own]);
 }
 
-/** In which type the card is set where it doesn't say. */
+/** The fonts of all texts on the card that don't set their own. */
 export function FontRows({ state }: LooksSectionProps) {
   const choices = choicesOf(state.editor.data.value!.json);
   const fonts = asJsonMap(state.pageStyle.value.fonts);

@@ -26,10 +26,10 @@ const directions = [
 const fewest = 2;
 const most = 3;
 
-/** Other people's texts are read as colours, never handed on as styles. */
+/** Colours can come from a style that somebody shared: they are parsed, and never used as CSS directly. */
 const colourOf = (text: string) => parseHexColor(text) ?? '#FFFFFF';
 
-/** Two or three colours and the way from one to the next. */
+/** Two or three colours, and the direction of the gradient. */
 export function GradientEditor({ state }: LooksSectionProps) {
   const gradient = state.gradient.value;
   const { angle, colours } = gradient;

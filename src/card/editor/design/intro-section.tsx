@@ -12,14 +12,13 @@ import css from './looks-editor.module.css';
 import type { LooksSectionProps } from './looks-editor.tsx';
 import { introSecondsOf, introTypeOf } from './looks-editor-state.ts';
 
-/** True when there was something to see. */
+/** `false` when there is no intro to show. */
 export async function previewIntro(card: CardView): Promise<boolean> {
   if (!cardHasIntroMedia(card) || asksForLessMotion()) return false;
   await pushPage((close) => <IntroMediaPlayer card={card} onDone={() => close()} />);
   return true;
 }
 
-/** What comes before the card. */
 export function IntroSection({ state }: LooksSectionProps) {
   const looks = state.looks.value;
   const type = introTypeOf(looks);

@@ -12,11 +12,11 @@ export const filmKeys: Readonly<Record<FilmSlot, string>> = {
   background: 'motion_bg',
 };
 
-/** Looks for members that somebody tries on without being one. They last as long as the editor is open. */
+/** Looks for members that a user without a membership tries out. They last as long as the editor is open. */
 export class LooksDraft {
   readonly #values = signal<JsonObject>({});
   readonly values: ReadonlySignal<JsonObject> = this.#values;
-  /** Films that were chosen and not sent: after joining nobody has to look for them again. */
+  /** Chosen films that aren't uploaded yet: after becoming a member the user needn't pick them again. */
   readonly #films = new Map<FilmSlot, File>();
   readonly hasMemberLooks = computed(() => Object.keys(this.toSave).length > 0);
 

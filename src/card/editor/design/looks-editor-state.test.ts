@@ -10,7 +10,7 @@ const options = {
   themes: [{ id: 'night', dark: true }],
 };
 
-/** The design sheet of somebody who may join while it is open. */
+/** The design sheet of a user who may become a member while it is open, by `account.isMember`. */
 async function openDesign({ isMember }: { isMember: boolean }) {
   const account = { isMember };
   const sent: unknown[] = [];

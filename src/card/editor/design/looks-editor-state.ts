@@ -40,7 +40,7 @@ export class LooksEditorState extends PageState<LooksOptions> {
 
   readonly page = computed(() => asJsonMap(this.editor.data.value?.page));
   readonly pageStyle = computed(() => asJsonMap(this.page.value.page_style));
-  /** The saved looks, with those that are tried on or on their way. */
+  /** The saved looks, overlaid with those that are being tried out or saved. */
   readonly looks = computed<JsonObject>(() => ({
     ...this.editor.data.value?.looks,
     ...this.draft.values.value,
@@ -54,13 +54,13 @@ export class LooksEditorState extends PageState<LooksOptions> {
     () =>
       this.#segment.value ?? (textOrEmpty(asJsonMap(this.page.value.background_state).segment) || 'theme'),
   );
-  /** The last one made here counts, or the service's. */
+  /** The one last made here, otherwise the saved one. */
   readonly gradient = computed(() => this.#gradient.value ?? readGradient(this.pageStyle.value));
   readonly opacity = computed(() => {
     const value = this.#opacity.value ?? jsonDoubleOrNull(this.page.value.card_opacity) ?? 0.86;
     return Math.min(1, Math.max(0.55, value));
   });
-  /** The one behind the card, chosen or come with the layout. */
+  /** The id of the theme behind the card, chosen or the layout's own; empty for a gradient or picture. */
   readonly theme = computed(() => {
     if (this.#chosen.value.background_theme) return textOrEmpty(this.#chosen.value.background_theme);
     const { kind, effective_theme } = asJsonMap(this.page.value.background_state);
@@ -90,7 +90,7 @@ export class LooksEditorState extends PageState<LooksOptions> {
     this.#segment.value = segment;
   }
 
-  /** Saves a choice, or only tries it on: without a membership some looks can't be saved. */
+  /** Saves a choice. Without a membership, looks for members are only tried out in the editor. */
   async applyLooksChange(change: JsonObject): Promise<void> {
     if (this.isMemberOnlyChange(change)) {
       this.draft.put(change);
@@ -115,7 +115,7 @@ export class LooksEditorState extends PageState<LooksOptions> {
     );
   }
 
-  /** `settled`: what is no longer to be tried on once this is saved. */
+  /** `settled`: keys to remove from the draft once this is saved. */
   async #save(
     change: JsonObject,
     settled: readonly string[],
@@ -135,7 +135,7 @@ export class LooksEditorState extends PageState<LooksOptions> {
     }
   }
 
-  /** A layout brings its own background; the one before can be had back. */
+  /** A new layout brings its own background: a message offers to keep the former one. */
   #offerFormerBackground({ from }: JsonObject): void {
     const theme = textOrEmpty(from);
     if (theme === '' || !this.isShown) return;
@@ -162,12 +162,12 @@ export class LooksEditorState extends PageState<LooksOptions> {
     if (key !== this.layout.peek()) void this.applyLooksChange({ layout: key, background_follow: true });
   }
 
-  /** The films first: without them there is nothing to play. */
+  /** Uploads the films first: the service refuses a look whose film it doesn't have. */
   async saveDraft(): Promise<void> {
     const { toSave, films } = this.draft;
     if (Object.keys(toSave).length === 0) return;
     const change = 'layout' in toSave ? { ...toSave, background_follow: true } : toSave;
-    // In one go: what is chosen while a film goes up is newer.
+    // Part of the same action: a look chosen while the film uploads is sent after it, and wins.
     const first = async (api: CreatorApi) => {
       for (const [slot, film] of [...films]) {
         if (toSave[filmKeys[slot]] === 'video') await uploadFilm(api, slot, film);
@@ -225,7 +225,7 @@ export class LooksEditorState extends PageState<LooksOptions> {
 
   async pickAndUploadVideo(slot: FilmSlot): Promise<void> {
     const key = filmKeys[slot];
-    // Chosen before and laid aside for another look, it is there still; whoever sees it chosen wants another one.
+    // A film picked earlier is used again, unless it is the present look: then the user wants another film.
     const kept = this.looks.peek()[key] === 'video' ? undefined : this.draft.films.get(slot);
     const [film] = kept ? [kept] : await this.#deps.pickFiles({ accept: 'video/*' });
     if (!film || !this.isShown) return;
@@ -247,11 +247,11 @@ export class LooksEditorState extends PageState<LooksOptions> {
   }
 }
 
-/** Behind the card a film is seen by a picture of it until it plays, and texts on it are as light as that asks for. */
+/** A background film needs a still picture: shown until the film plays, it also decides the text colour. */
 const uploadFilm = async (api: CreatorApi, slot: FilmSlot, film: File) =>
   api.uploadLookVideo(slot, film, slot === 'background' ? await takeFilmFrame(film) : undefined);
 
-/** "none" and nothing are the same. */
+/** The service says "none" or nothing for a card without an intro. */
 export const introTypeOf = ({ intro_type }: JsonObject): string =>
   intro_type === 'none' ? '' : textOrEmpty(intro_type);
 

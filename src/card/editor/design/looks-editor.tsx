@@ -23,7 +23,7 @@ interface LooksEditorProps {
   readonly state: CardEditorState;
 }
 
-/** The sheet in which a card is dressed. */
+/** The sheet for the card's look. */
 export function LooksEditor({ state: editor }: LooksEditorProps) {
   const app = useAppScope();
   const state = useLoadedState(() => new LooksEditorState(editor, app));

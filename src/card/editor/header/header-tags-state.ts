@@ -7,12 +7,12 @@ import type { CardEditorState } from '../card-editor-state.ts';
 const mostTags = 5;
 export const longestTag = 12;
 
-/** The small tags in the card's head. One that is still being typed when their form closes comes along. */
+/** The small tags in the card's header. One that is typed but not added yet is added when the form closes. */
 export class HeaderTagsState extends ScreenState {
   readonly #editor: CardEditorState;
   readonly tags = computed(() => asStringList(this.#editor.header.tags));
   readonly hasRoom = computed(() => this.tags.value.length < mostTags);
-  /** Written by its input. */
+  /** The text of the input field, which writes it directly. */
   readonly typed = signal('');
 
   constructor(editor: CardEditorState) {

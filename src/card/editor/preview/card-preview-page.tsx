@@ -18,7 +18,7 @@ interface CardPreviewPageProps {
   readonly bottom?: ComponentChildren;
 }
 
-/** A card as it would be, over the whole screen. */
+/** A preview of a card over the whole screen. */
 export function CardPreviewPage({ title, card, failure, onRetry, onClose, bottom }: CardPreviewPageProps) {
   const ground = card ? cardBaseColor(cardBackgroundLayers(card)) : '#fff';
   return (

@@ -26,7 +26,7 @@ interface LoadedCardPreviewProps {
   readonly bottom?: ComponentChildren;
 }
 
-/** The same for a card that the service makes up first, as of another style or an earlier day. */
+/** The preview of a card that has to be loaded first, such as one in another style or an earlier version. */
 export function LoadedCardPreview({ load, ...page }: LoadedCardPreviewProps) {
   const { api } = useAppScope();
   const state = useLoadedState(() => {

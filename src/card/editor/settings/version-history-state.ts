@@ -10,16 +10,16 @@ import {
 import type { ActionOptions, CardEditorState } from '../card-editor-state.ts';
 import type { CreatorApi } from '../creator-api.ts';
 
-/** A kept state of the card. */
+/** A stored state of the card. */
 export interface CardVersion {
   readonly id: number;
   readonly createdAt: string;
   readonly kind: string;
-  /** The card is as it was then. */
+  /** The card still equals this version. */
   readonly isCurrent: boolean;
   readonly note: string;
   readonly blockCount: number;
-  /** By the user, who may also delete it. */
+  /** Stored by the user, who can also delete it. */
   readonly isManual: boolean;
 }
 
@@ -89,7 +89,7 @@ export class VersionHistoryState extends PageState<Versions> {
         onDone: () => this.#editor.saves.giveWay(),
         once: {
           what: `restore ${id} beside ${this.reply.peek()?.items.find(({ isCurrent }) => isCurrent)?.id}`,
-          // The card as it was before is kept as a version of its own, and the restored one is another.
+          // Restoring makes another version the current one: that shows whether it was done.
           look: async (api) => {
             const items = asJsonMapList((await api.fetchVersions()).items).map(readVersion);
             return new Map(items.filter(({ isCurrent }) => isCurrent).map((one) => [one.id, undefined]));
@@ -100,10 +100,10 @@ export class VersionHistoryState extends PageState<Versions> {
     if (message && this.isShown) showSnackMessage(message);
   }
 
-  /** One at a time: places are few, and a second tap would take another one. */
+  /** One request at a time: a double tap would store two versions, and only a few are allowed. */
   async #change(request: (api: CreatorApi) => Promise<void>, options?: ActionOptions<void>): Promise<void> {
     await this.run(async () => {
-      const done = await this.#editor.runAction(request, { ...options, needsAllWords: true });
+      const done = await this.#editor.runAction(request, { ...options, needsAllSaved: true });
       if (done && this.isShown) await this.load();
     });
   }

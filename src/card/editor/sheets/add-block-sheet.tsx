@@ -41,7 +41,7 @@ export function AddBlockSheet({ catalog, close }: AddBlockSheetProps) {
   );
 }
 
-/** By their names alone. */
+/** Finds types by the names that the sheet shows. */
 export function findBlocks({ groups }: BlockCatalog, search: string): BlockCatalogGroup[] {
   const wanted = search.trim().toLowerCase();
   return groups

@@ -12,13 +12,13 @@ export function showAppBottomSheet<T = true>(
   return layers.open<T>('sheet', (close) => <EditorSheetFrame>{render(close)}</EditorSheetFrame>, options);
 }
 
-/** Pixels a second. */
+/** The slowest fling, in pixels a second. */
 const fling = 150;
 
-/** In lines of 1rem: on a lower screen, what stays in its place would leave too little for the rest. */
+/** In rem. On a lower screen the sheet's title and buttons would leave its list too little room. */
 const leastHeight = 34;
 
-/** Also for a phone that lies on its side, enlarged text, and an open keyboard. */
+/** The screen becomes low when the phone is turned, text is enlarged, or the keyboard opens. */
 function followLowScreen(frame: HTMLElement): () => void {
   const observer = new ResizeObserver(([screen]) => {
     const line = Number.parseFloat(getComputedStyle(document.documentElement).fontSize);
@@ -28,7 +28,7 @@ function followLowScreen(frame: HTMLElement): () => void {
   return () => observer.disconnect();
 }
 
-/** On a low screen the whole sheet scrolls, else the list in it: what was seen of the list stays in sight. */
+/** On a low screen the whole sheet scrolls, otherwise its list alone. The scroll position is carried over. */
 function setLow(frame: HTMLElement, isLow: boolean): void {
   if (frame.hasAttribute('data-low') === isLow) return;
   const sheet = frame.querySelector(`.${css.content}`)!;
@@ -38,7 +38,7 @@ function setLow(frame: HTMLElement, isLow: boolean): void {
   frame.toggleAttribute('data-low', isLow);
   if (!isLow) list?.scrollTo(0, passed);
   else if (passed > 0) sheet.scrollBy(0, listTop() + passed);
-  // There is less room than before: what is typed into comes first.
+  // There is less room than before: keep the focused field in sight.
   if (isLow && frame.contains(document.activeElement)) {
     document.activeElement!.scrollIntoView({ block: 'nearest' });
   }
@@ -88,7 +88,7 @@ export function EditorSheetFrame({ children }: { children: ComponentChildren }) 
 
 interface SheetScrollerProps {
   readonly children: ComponentChildren;
-  /** The sheet is as high as it may be, however little there is to show: a search moves nothing. */
+  /** Keeps the sheet at its full height, so that it doesn't jump while a search shortens the list. */
   readonly fills?: boolean;
   readonly scrollerRef?: RefObject<HTMLDivElement | null>;
   readonly testId?: string;

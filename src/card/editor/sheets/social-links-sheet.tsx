@@ -15,7 +15,7 @@ interface SocialLinksSheetProps {
   readonly onAdd: () => void;
 }
 
-/** The round signs under the name. */
+/** The list of the round platform icons under the name. */
 export function SocialLinksSheet({ state, isAdding, onOpen, onAdd }: SocialLinksSheetProps) {
   const data = state.data.value;
   if (!data) return null;

@@ -8,7 +8,7 @@ import { SharedPartsNote } from './member-styles-line.tsx';
 import css from './style-share.module.css';
 import type { StyleTabProps } from './style-share-sheet.tsx';
 
-/** Makes a code of the own style, and tells of those made before. */
+/** Makes a share code of the card's own style, and lists the codes made before. */
 export function ExportTab({ state }: StyleTabProps) {
   const made = state.made.value;
   const shares = state.reply.value?.shares ?? [];

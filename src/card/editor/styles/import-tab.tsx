@@ -21,7 +21,7 @@ export function ImportTab({ state }: StyleTabProps) {
   const isBusy = state.busy.value;
   const paste = async () => {
     if (await state.pasteCode()) return;
-    // The phone keeps its clipboard to itself: the field takes what the keyboard pastes.
+    // The browser doesn't let the app read the clipboard: the user pastes into the focused field.
     row.current?.querySelector('input')?.focus();
     showSnackMessage('请长按输入框粘贴');
   };

@@ -2,7 +2,7 @@ import { asJsonMap, type JsonObject } from '../../../values/json.ts';
 import type { StyleMode } from '../creator-api.ts';
 import css from './style-share.module.css';
 
-/** How much of a style others than members don't get. */
+/** How many looks of a style are replaced by free ones for users without a membership. */
 export function MemberStylesLine({ item, mode }: { item: JsonObject; mode: StyleMode }) {
   const styles = asJsonMap(item.member_items)[mode];
   if (!Array.isArray(styles) || styles.length === 0) return null;

@@ -52,7 +52,7 @@ export class StyleShareState extends PageState<Styles> {
   readonly tagFilter = signal('');
   readonly #template = signal('');
   readonly #found = signal<JsonObject | undefined>(undefined);
-  /** What a code has turned out to be. */
+  /** The shared style that the entered code stands for. */
   readonly found: ReadonlySignal<JsonObject | undefined> = this.#found;
   readonly #made = signal<JsonObject | undefined>(undefined);
   /** The code that was made last. */
@@ -73,7 +73,7 @@ export class StyleShareState extends PageState<Styles> {
     if (filter === '') return all;
     return all.filter(({ tags }) => Array.isArray(tags) && tags.some((tag) => textOrEmpty(tag) === filter));
   });
-  /** What would be applied. */
+  /** The style that the "套用" button applies. */
   readonly chosen = computed<{ readonly template: string } | { readonly code: string } | undefined>(() => {
     const code = textOrEmpty(this.#found.value?.code);
     if (this.tab.value === 'import') return code ? { code } : undefined;
@@ -131,7 +131,7 @@ export class StyleShareState extends PageState<Styles> {
     this.#template.value = templateId(template);
   }
 
-  /** A template that is no longer to be seen gives way to the first that is. */
+  /** When the filter hides the chosen template, the first visible one is chosen. */
   selectTagFilter(id: string): void {
     batch(() => {
       this.tagFilter.value = id;
@@ -189,9 +189,9 @@ export class StyleShareState extends PageState<Styles> {
       },
     };
     await this.run(async () => {
-      // The code holds the card as it looks, so all changes go first.
+      // The service makes the code of the saved card, so all typed changes are sent first.
       const made = await this.#editor.runAction((api) => api.createStyleShare(name, showsAuthor), {
-        needsAllWords: true,
+        needsAllSaved: true,
         once,
       });
       if (!made || !this.isShown) return;
@@ -222,7 +222,7 @@ export class StyleShareState extends PageState<Styles> {
     }
   }
 
-  /** The sheet makes way for the card in its new dress, which can be taken off again for a while. */
+  /** Applies the chosen style and closes the sheet. A message offers to undo it for some seconds. */
   async applyChosen(): Promise<void> {
     const chosen = this.chosen.peek();
     if (!chosen || this.#isApplying.peek()) return;
@@ -270,7 +270,7 @@ export class StyleShareState extends PageState<Styles> {
     });
   }
 
-  /** Another look than before has come of the request whose answer was lost. */
+  /** After a lost reply, a changed look on the service shows that the request was done. */
   #styleOnce<T>(what: string, answer: T): Once<T> {
     return {
       what: `${what} to ${styleIn(this.#editor.data.peek()!.json)}`,
@@ -285,13 +285,13 @@ export class StyleShareState extends PageState<Styles> {
     const { saves } = this.#editor;
     return this.#editor.runAction(action, {
       ...options,
-      needsAllWords: true,
+      needsAllSaved: true,
       onDone: () => saves.giveWay(),
     });
   }
 }
 
-/** What a style changes. */
+/** All that a style can change, as one text to compare. */
 function styleIn({ page, looks, blocks }: JsonObject): string {
   const { layout, page_style, background_state } = asJsonMap(page);
   const types = asJsonMapList(blocks).map(({ block_type, config }) => [block_type, config]);

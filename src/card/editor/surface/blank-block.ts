@@ -1,6 +1,6 @@
 import { asJsonMapList, type JsonObject, textOrEmpty } from '../../../values/json.ts';
 
-/** The lists without which nothing of a block is drawn. */
+/** For each type the list that its block shows: when that is empty, the block draws nothing. */
 const lists: Readonly<Record<string, string>> = {
   faq: 'items',
   price_list: 'items',
@@ -14,7 +14,7 @@ const lists: Readonly<Record<string, string>> = {
 
 const heading = ['title', 'subtitle', 'deco_left', 'deco_right'];
 const media = ['url', 'watch_url', 'embed_url'];
-/** The same of texts: one of them is enough. */
+/** For each type the texts that its block shows: when all are empty, the block draws nothing. */
 const texts: Readonly<Record<string, readonly string[]>> = {
   section: heading,
   section_title: heading,
@@ -23,7 +23,7 @@ const texts: Readonly<Record<string, readonly string[]>> = {
   music: media,
 };
 
-/** Whether a block of that kind, with these settings as they were saved and as they are shown, is an empty frame. */
+/** Whether the block draws nothing, by its settings as `saved` by the owner and as `shown` to visitors. */
 export function isBlank(type: string, saved: JsonObject, shown: JsonObject): boolean {
   if (lists[type]) return asJsonMapList(shown[lists[type]]).length === 0;
   if (type === 'image' || type === 'image_split') return shown.has_image === false;

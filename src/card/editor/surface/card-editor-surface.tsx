@@ -110,7 +110,7 @@ function Trailing({ state, actions }: CardEditorSurfaceProps) {
   );
 }
 
-/** What moves by itself rests while a sheet lies over the card. */
+/** Pauses films and animations while a sheet covers the card. */
 function RestsUnderSheets({ children }: { children: ComponentChildren }) {
   const screen = useContext(ScreenContext);
   const isCovered = layers.top?.kind === 'sheet';

@@ -82,7 +82,7 @@ interface RegionProps {
   readonly children: ComponentChildren;
 }
 
-/** Something within a dashed line that a tap leads to. */
+/** A part of the header in a dashed frame; a tap opens its form. */
 function Region({ isDark, outset, cornerRadius, children, ...press }: RegionProps) {
   return (
     <Pressable {...press} class={`${css.region} ${press.class ?? ''}`}>

@@ -18,7 +18,7 @@ interface EditorBlockRowProps {
   readonly state: CardEditorState;
   readonly preview: EditorPreview;
   readonly id: number;
-  /** As a page of the card draws it; else the row draws the block by itself. */
+  /** The block as the card's page has drawn it. Without it the row draws the block itself. */
   readonly view?: ComponentChildren;
   readonly onTap: (id: number) => void;
 }
@@ -26,9 +26,9 @@ interface EditorBlockRowProps {
 /** A block on the editor's screen: a tap anywhere on it opens its form. */
 export function EditorBlockRow({ state, preview, id, view, onTap }: EditorBlockRowProps) {
   const row = useMemo(() => preview.rowOf(id), [preview, id]).value;
-  const setting = preview.setting.value;
-  if (!row || !setting) return null;
-  const isDark = view === undefined && cardThemeIsDark(setting);
+  const card = preview.cardWithoutBlocks.value;
+  if (!row || !card) return null;
+  const isDark = view === undefined && cardThemeIsDark(card);
   const colour = isDark ? '#F8FAFC' : '#24212A';
   const mark = view === undefined ? preview.pageMarks.value.get(String(id)) : undefined;
   return (
@@ -58,7 +58,7 @@ export function EditorBlockRow({ state, preview, id, view, onTap }: EditorBlockR
           ) : row.type === 'page_break' ? (
             <PageBreak colour={colour} />
           ) : (
-            (view ?? <BlockPreview card={setting} row={row} />)
+            (view ?? <BlockPreview card={card} row={row} />)
           )}
         </div>
         <EditFrame state={state} id={id} isDark={isDark} />
@@ -68,7 +68,7 @@ export function EditorBlockRow({ state, preview, id, view, onTap }: EditorBlockR
   );
 }
 
-/** One and the same element as long as the block is the same: what lies around it does not draw it again. */
+/** Memoised: the block redraws when it changes itself, not when its row does. */
 function BlockPreview({ card, row: { shown } }: { card: CardView; row: PreviewRow }) {
   return useMemo(() => <CardBlockView card={card} block={new CardBlock(shown)} isEdited />, [card, shown]);
 }
@@ -96,7 +96,6 @@ const PageBreak = ({ colour }: { colour: string }) => (
   </p>
 );
 
-/** What is the matter with a block. */
 export const BlockStatusPill = ({ text }: { text: string }) => (
   <span class={css.pill} style={interTextStyle(11, { weight: 800, colour: '#24212A', lineHeight: 1.4 })}>
     {text}

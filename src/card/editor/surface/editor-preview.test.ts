@@ -15,7 +15,12 @@ test('what is typed into a block, and the reload after its save, draw that block
   const editor = await open();
   const preview = new EditorPreview(editor);
   const drawn: string[] = [];
-  const parts = { card: preview.card, setting: preview.setting, 1: preview.rowOf(1), 2: preview.rowOf(2) };
+  const parts = {
+    card: preview.card,
+    cardWithoutBlocks: preview.cardWithoutBlocks,
+    1: preview.rowOf(1),
+    2: preview.rowOf(2),
+  };
   for (const [name, part] of Object.entries(parts)) {
     onTestFinished(effect(() => void (part.value && drawn.push(name))));
   }
@@ -26,7 +31,7 @@ test('what is typed into a block, and the reload after its save, draw that block
   await vi.advanceTimersByTimeAsync(700);
   expect([editor.status.value, blocks[0]]).toMatchObject(['saved', { config: { title: '你好吗' } }]);
   expect(drawn).not.toContain('2');
-  expect(drawn).not.toContain('setting');
+  expect(drawn).not.toContain('cardWithoutBlocks');
 });
 
 test.each([

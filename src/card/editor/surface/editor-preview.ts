@@ -12,16 +12,16 @@ import { buildEditorPreviewCard, pageMarksForCard } from './preview-card.ts';
 
 /** One block as its row shows it. */
 export interface PreviewRow {
-  /** In the form that is shown. */
+  /** The block as visitors get it, with what was typed since. */
   readonly shown: JsonObject;
   /** Its kind as it was saved. */
   readonly type: string;
-  /** Its kind in words, and what tells it from others. */
+  /** The title of its type, and a summary of its content. */
   readonly name: string;
   readonly isEnabled: boolean;
   /** There is nothing in it to be seen. */
   readonly isBlank: boolean;
-  /** What its owner should know of it. */
+  /** Such as "已隐藏" or "审核中". */
   readonly badges: readonly string[];
 }
 
@@ -38,8 +38,8 @@ const badgesOf = (block: EditorCardBlock): string[] =>
   ].filter((badge) => typeof badge === 'string');
 
 /**
- * The settings that are shown, with what was typed since: where the service shows a setting as it was saved, it will
- * show the new one so too.
+ * The shown settings with those typed since. Only settings that the service shows exactly as they were saved
+ * can be replaced at once; the others wait for its reply.
  */
 function withTyped(shown: JsonObject, saved: JsonObject, typed: JsonObject): JsonObject {
   const changed = Object.entries(typed).filter(
@@ -48,7 +48,7 @@ function withTyped(shown: JsonObject, saved: JsonObject, typed: JsonObject): Jso
   return changed.length > 0 ? { ...shown, ...Object.fromEntries(changed) } : shown;
 }
 
-/** Gives the former value as long as a new one says the same: whoever reads it is not drawn again. */
+/** A computed signal that keeps its old value while the new one is equal, so that views don't redraw. */
 function steady<T>(read: () => T): ReadonlySignal<T> {
   let last: T | undefined;
   return computed(() => {
@@ -60,14 +60,14 @@ function steady<T>(read: () => T): ReadonlySignal<T> {
 export const showsPages = (card: CardView): boolean =>
   card.theme.isEditedByPage && cardPages(card).length > 0;
 
-/** The card on the editor's screen. Each part of it changes by itself. */
+/** The card on the editor's screen. Each part has its own signal, so that typing redraws that part alone. */
 export class EditorPreview {
   readonly #state: CardEditorState;
   /** Nothing until the card has been loaded. */
   readonly card: ReadonlySignal<CardView | undefined>;
-  /** The card without its blocks: what each of them is drawn with. */
-  readonly setting: ReadonlySignal<CardView | undefined>;
-  /** With the owner's texts as they were typed. */
+  /** Blocks take their look from it. It stays the same while one of them changes. */
+  readonly cardWithoutBlocks: ReadonlySignal<CardView | undefined>;
+  /** The card with the header texts as they are being typed. */
   readonly head: ReadonlySignal<CardView | undefined>;
   /** The names of pages, by the id of the block that they begin with. */
   readonly pageMarks: ReadonlySignal<ReadonlyMap<string, string>>;
@@ -82,7 +82,7 @@ export class EditorPreview {
       }
       return last;
     });
-    this.setting = this.#variant(({ blocks, socials, pagination, ...json }) => json);
+    this.cardWithoutBlocks = this.#variant(({ blocks, socials, pagination, ...json }) => json);
     this.head = this.#variant((json) => {
       const { headline, bio, tags, align } = state.header;
       return { ...json, header: { ...asJsonMap(json.header), headline, bio, tags, align } };
@@ -106,7 +106,8 @@ export class EditorPreview {
 
   rowOf(id: number): ReadonlySignal<PreviewRow | undefined> {
     const state = this.#state;
-    // Each letter that is typed anywhere asks every row for this, and for nothing else.
+    // Every typed letter recomputes this for all rows, but the costly part below only for the row that
+    // changed.
     const record = computed(() => state.saves.recordOf(id));
     return steady(() => {
       const data = state.data.value;

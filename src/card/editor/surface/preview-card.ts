@@ -5,13 +5,13 @@ import type { CardEditorData } from '../editor-data.ts';
 import { keepEqual } from '../keep-equal.ts';
 
 interface PreviewOptions {
-  /** Else a card that has pages is shown as one that scrolls. */
+  /** Otherwise a card with pages is shown as one that scrolls. */
   readonly keepsLayout?: boolean;
-  /** What was shown so far: it stays where nothing has changed. */
+  /** The card shown before: given back when nothing has changed. */
   readonly before?: CardView;
 }
 
-/** The card as its editor shows it: with blocks that visitors don't see, and nobody to follow. */
+/** The card as its editor shows it: with the blocks hidden from visitors, and without the follow button. */
 export function buildEditorPreviewCard(
   data: CardEditorData,
   card: CardView,

@@ -20,7 +20,7 @@ function tornEdge(base: string, tips: string): string {
   return points.join(', ');
 }
 
-/** A ticket's piece after the tear; its round corners are its own. Its teeth reach to where the edge was. */
+/** The outline of a ticket's piece after the tear. The tips of its teeth lie where the straight edge was. */
 export const tornClips = {
   atTop: `polygon(${tornEdge(`${toothDepth}px`, '0%')}, 100% 100%, 0% 100%)`,
   atBottom: `polygon(${tornEdge(`calc(100% - ${toothDepth}px)`, '100%')}, 100% 0%, 0% 0%)`,

@@ -2,7 +2,7 @@ import { cardFontTextStyle, interTextStyle } from '../../../ui/look/text-styles.
 import type { CardPageProps } from './card-page-props.ts';
 import css from './frame.module.css';
 
-/** Where a card ends: what its owner has to say at last, and what made it. */
+/** Below the last page: the owner's disclaimer, and the brand of Tavlo. */
 export function PageFooter({ card, number, count }: CardPageProps) {
   if (number !== count) return null;
   const { fadedColour: colour } = card.theme;

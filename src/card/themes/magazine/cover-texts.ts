@@ -34,7 +34,7 @@ const mostColumns = 3;
 export const isCornerMark = (character: string | undefined): boolean =>
   character !== undefined && ['，', '。', '、'].includes(character);
 
-/** The columns of a text that runs downwards. What is longer ends there. */
+/** The columns of a text that runs downwards. A text too long for them is cut off. */
 export function verticalColumnsOf(text: string): string[][] {
   const characters = charactersOf(text);
   const columns: string[][] = [];

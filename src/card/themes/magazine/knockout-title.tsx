@@ -3,7 +3,7 @@ import { usePictureAddress } from '../../../ui/pictures/images.tsx';
 import css from './masthead.module.css';
 import { titleSize, titleStyle } from './title-style.ts';
 
-/** The size in which the look was drawn. */
+/** The size of a page for which the look was designed. */
 const [canvasWidth, canvasHeight] = [402, 874];
 /** The title's box begins this much above its line. */
 const overhang = 0.3 * titleSize;

@@ -10,11 +10,11 @@ import { titleStyle } from './title-style.ts';
 
 interface MastheadProps {
   readonly card: CardView;
-  /** What the cover shows. */
+  /** The link of the cover's photo. */
   readonly photo: string;
 }
 
-/** How far below its place the name is printed first. */
+/** How far below its final place the name appears first, in pixels. */
 const drop = 381;
 const inset = 20;
 

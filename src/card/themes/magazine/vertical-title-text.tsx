@@ -7,7 +7,7 @@ interface VerticalTitleTextProps {
   readonly style: CSSProperties;
 }
 
-/** A text set from top to bottom, in three columns that follow each other to the left. What is longer ends there. */
+/** A text set from top to bottom, in up to three columns from right to left. A longer one is cut off. */
 export function VerticalTitleText({ text, style }: VerticalTitleTextProps) {
   return (
     <div style={style}>

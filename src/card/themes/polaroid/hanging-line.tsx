@@ -1,6 +1,6 @@
 interface HangingLineProps {
   readonly class: string;
-  /** How deep its place is: the line hangs through half of it. */
+  /** In pixels. The line sags through half of it. */
   readonly height: number;
 }
 

@@ -6,7 +6,7 @@ import { topCutClip } from '../frame/clips.ts';
 import css from './main-print.module.css';
 import { PolaroidFrame, PrintedPhoto } from './polaroid-frame.tsx';
 
-/** It slides out of the camera and drops a little; what is still inside is cut away. */
+/** The photo slides out of the camera and drops a little. The part still inside is cut off. */
 const eject: IntroMotion = {
   translate: {
     stops: [
@@ -25,7 +25,7 @@ const eject: IntroMotion = {
       [400, 96.72],
       [530, 96.72, settling],
       [860, 0],
-      // Now the clip that will hold it may stand out at the top.
+      // Nothing is cut off from here on: the clip that will hold the photo stands out at the top.
       [860, -1],
     ],
     css: (top) => (top < 0 ? 'none' : topCutClip(top)),
@@ -35,7 +35,7 @@ const eject: IntroMotion = {
 const swinging = 'cubic-bezier(0.65, 0, 0.35, 1)';
 const falling = 'cubic-bezier(0.55, 0, 0.8, 0.3)';
 
-/** Then it gets its caption, and swings once the clip has caught it. */
+/** Then the photo gets its caption, and swings once the clip holds it. */
 const motions = {
   frame: {
     rotate: {

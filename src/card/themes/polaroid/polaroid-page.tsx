@@ -6,7 +6,7 @@ import { ScrollColumn } from '../frame/scroll-column.tsx';
 import { PolaroidOwner } from './polaroid-owner.tsx';
 import css from './polaroid-page.module.css';
 
-/** A sheet of warm paper, and before it a wall of instant photos: also for looks without pages of their own. */
+/** A wall of instant photos, then sheets of paper. Looks without pages of their own use it too. */
 export function PolaroidPage(props: CardPageProps) {
   if (isCoverRole(props)) {
     return (

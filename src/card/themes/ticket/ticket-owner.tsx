@@ -13,10 +13,10 @@ import { DashedTapTarget } from './dashed-tap-target.tsx';
 import css from './ticket-owner.module.css';
 import { TicketTagRow } from './ticket-pieces.tsx';
 
-/** Whom the pass is for, and the blocks that still find room below. All of it comes in line by line. */
+/** The owner's introduction on the first ticket, and the blocks below it. They enter line by line. */
 export function TicketOwner(props: CardPageProps) {
   const lines = linesOf(props);
-  // The first two moments belong to the band above.
+  // The first two delays are those of the band above.
   const delays = staggeredDelays(lines.length + 2, 900, 430, 55).slice(2);
   return lines.map(({ space, view }, index) => (
     <IntroSlideUp key={index} class={space} delay={delays[index]!} offset={8} duration={300}>
@@ -25,7 +25,7 @@ export function TicketOwner(props: CardPageProps) {
   ));
 }
 
-/** The same in the card's editor, where a tap leads to what can be changed. */
+/** The owner's introduction in the card's editor, where a tap opens the form for it. */
 export function EditedTicketOwner(props: CardPageProps) {
   const { card, editor } = props;
   return (
@@ -49,7 +49,7 @@ export function EditedTicketOwner(props: CardPageProps) {
 }
 
 interface Line {
-  /** For the room above it. */
+  /** The class that leaves room above the line. */
   readonly space?: string;
   readonly view: VNode;
 }

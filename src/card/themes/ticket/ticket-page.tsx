@@ -70,7 +70,7 @@ function useTear({ tear, deck }: CardPageProps) {
   return { pass, stub, perforation };
 }
 
-/** The paper alone is torn: the shadow of its piece lies outside of it. */
+/** Only the paper in the piece is clipped: clipping the piece would cut off its shadow. */
 function move(piece: HTMLElement, { clipPath, ...motion }: PieceMotion & { willChange: string }): void {
   Object.assign(piece.style, motion);
   (piece.firstElementChild as HTMLElement).style.clipPath = clipPath;

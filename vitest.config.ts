@@ -12,8 +12,9 @@ const retry = process.env.CI ? 2 : 0;
 /** For a test that never ends. One that needs a few seconds takes a minute on a machine with much else to do. */
 const patience = 180_000;
 
-/** The same for what a test waits for. */
-const expectPatiently = { poll: { timeout: 30_000 } };
+/** The longest that a test waits for one thing, in milliseconds, when somebody waits for the test. */
+const wait = Number(process.env.TAVLO_TEST_WAIT) || undefined;
+const expectPatiently = { poll: { timeout: wait ?? 30_000 } };
 
 /** What drives a browser keeps about two cores busy. */
 const atOnce = Math.max(1, Math.floor(availableParallelism() / 2));
@@ -56,6 +57,7 @@ const browserProject = (browser: number): TestProjectConfiguration => ({
       headless: true,
       screenshotFailures: false,
       provider: playwright({
+        actionTimeout: wait,
         launchOptions: { executablePath: findChromium() },
         contextOptions: { locale: 'zh-CN', timezoneId: 'Asia/Shanghai', hasTouch: true },
       }),

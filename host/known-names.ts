@@ -12,8 +12,7 @@ export class KnownNames {
   readonly #certified: readonly string[];
 
   constructor(certificate?: string) {
-    const names = certificate ? (new X509Certificate(certificate).subjectAltName ?? '') : '';
-    this.#certified = [...names.matchAll(/DNS:([^\s,]+)/g)].map(([, name]) => name!.toLowerCase());
+    this.#certified = certificate ? namesOf(new X509Certificate(certificate)) : [];
   }
 
   has(name: string): boolean {
@@ -22,6 +21,9 @@ export class KnownNames {
     return this.#certified.some((certified) => certified === name || certified === parent);
   }
 }
+
+export const namesOf = ({ subjectAltName = '' }: X509Certificate): string[] =>
+  [...subjectAltName.matchAll(/DNS:([^\s,]+)/g)].map(([, name]) => name!.toLowerCase());
 
 /** Under these names the host relays, and shows no page. */
 export const isApiName = (name: string) => name === apiName || name.endsWith(`.${apiName}`);

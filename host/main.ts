@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { resolve } from 'node:path';
 import type { Certificate } from './listener.ts';
 import type { LocalService } from './local-service.ts';
+import { phoneName } from './phone-name.ts';
 import { type Host, type HostOptions, startHost } from './start-host.ts';
 
 type Settings = Readonly<Record<string, string | undefined>>;
@@ -23,6 +24,10 @@ export async function startFromSettings(
     },
   );
   console.log(`Tavlo runs at ${host.address}`);
+  const forPhones = /^(0\.0\.0\.0|::)$/.test(address) && phoneName(tls?.cert);
+  if (forPhones) {
+    console.log(`On a phone in the same network: ${host.address.replace('localhost', forPhones)}`);
+  }
   if (settings.TAVLO_ADDRESS && !tls) {
     console.log('On a phone it starts over https alone: set TAVLO_CERTIFICATE and TAVLO_KEY.');
   }

@@ -1,20 +1,55 @@
-// Lint, types, what browsers lack, and tests of the folders named, or of everything.
+// Installs what is missing, then lint, types, what browsers lack, and tests of the folders named, or of everything.
 import { spawnSync } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import { installPackages, installTools } from './install.mjs';
 import { run, tool } from './run.mjs';
 
-const folders = process.argv.slice(2).map((folder) => folder.replace(/^\.\//, '').replace(/\/$/, ''));
-let failed =
-  run(tool('biome'), ['check', '--error-on-warnings', ...(folders.length ? folders : ['.'])]) !== 0;
+const named = process.argv.slice(2).map((folder) => folder.replace(/^\.\//, '').replace(/\/$/, ''));
+const missing = named.find((folder) => !existsSync(folder));
+if (missing) {
+  console.error(`There is no ${missing} here.`);
+  process.exit(1);
+}
+const folders = named.filter((folder) => folder !== '.');
 
-for (const project of ['tsconfig.json', 'tsconfig.node.json']) {
-  const types = spawnSync(tool('tsc'), ['-p', project, '--pretty', 'false'], { encoding: 'utf8' });
-  const lines = types.stdout.split('\n').filter((line) => /^\S.*\(\d+,\d+\): error/.test(line));
-  const own = folders.length ? lines.filter((line) => folders.some((f) => line.startsWith(f))) : lines;
-  if (types.status !== 0 && lines.length === 0) console.log(types.stdout, types.stderr);
-  if (own.length > 0 || (types.status !== 0 && lines.length === 0)) failed = true;
-  for (const line of own) console.log(line);
+installPackages();
+installTools();
+
+/** Each with the lines that give its reason. */
+function findTypeErrors() {
+  const errors = ['tsconfig.json', 'tsconfig.node.json'].flatMap((project) => {
+    const types = spawnSync(tool('tsc'), ['-p', project, '--pretty', 'false'], { encoding: 'utf8' });
+    const found = types.stdout.trimEnd().split(/\n(?=\S)/);
+    return types.status === 0 ? [] : found[0] ? found : [types.stderr];
+  });
+  // Some files belong to both.
+  return [...new Set(errors)];
 }
 
-failed = run(process.execPath, [`${import.meta.dirname}/check-features.mjs`, ...folders]) !== 0 || failed;
-failed = run(tool('vitest'), ['run', ...folders]) !== 0 || failed;
-process.exit(failed ? 1 : 0);
+const isElsewhere = (error) =>
+  folders.length > 0 &&
+  /^\S+\(\d/.test(error) &&
+  !folders.some((folder) => error.startsWith(`${folder}/`) || error.startsWith(`${folder}(`));
+
+const places = folders.length > 0 ? folders : ['.'];
+const isClean = run(tool('biome'), ['check', '--error-on-warnings', ...places]) === 0;
+const typeErrors = findTypeErrors();
+const ownErrors = typeErrors.filter((error) => !isElsewhere(error));
+for (const error of ownErrors) console.log(error);
+const isEverywhere = run(process.execPath, [`${import.meta.dirname}/check-features.mjs`, ...folders]) === 0;
+// Who waits for a few tests wants to hear soon what they miss.
+const env = { ...process.env, ...(folders.length > 0 && { TAVLO_TEST_WAIT: '10000' }) };
+const isTested = run(tool('vitest'), ['run', ...folders], { env }) === 0;
+
+const steps = [
+  ['lint and format', isClean, `this mends what it can: npx biome check --write ${places.join(' ')}`],
+  ['types', ownErrors.length === 0, 'see above'],
+  ['browsers', isEverywhere, 'see above'],
+  ['tests', isTested, 'see above'],
+];
+console.log();
+for (const [step, isFine, advice] of steps)
+  console.log(isFine ? `ok      ${step}` : `FAILED  ${step}: ${advice}`);
+const others = typeErrors.length - ownErrors.length;
+if (others > 0) console.log(`Type errors in other folders: ${others}`);
+process.exit(steps.every(([, isFine]) => isFine) ? 0 : 1);

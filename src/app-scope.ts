@@ -17,9 +17,9 @@ export interface AccountSummary {
   readonly avatarUrl?: URL;
 }
 
-/** What a reply that creates a session gives the app. */
+/** What the app learns from the reply to a sign-in. */
 export interface SignInResult {
-  /** Without a picture yet; none when the service sent no user. */
+  /** Without its picture yet; `undefined` when the reply names no user. */
   readonly account?: AccountSummary;
   /** Where the service wants the user to go first; "/" for nowhere. */
   readonly nextPath: string;
@@ -28,13 +28,18 @@ export interface SignInResult {
 export interface OpenRouteOptions {
   /** This screen is done with, as after saving, cancelling or deleting: back does not lead to it again. */
   readonly replace?: boolean;
-  /** With `replace`, for who only leaves it: what stands there unsaved is there again when it is opened anew. */
+  /**
+   * With `replace`: a screen with unsaved input is kept, and shows it again when it is opened the next time.
+   */
   readonly keepsWork?: boolean;
-  /** A screen of that kind that lies right below comes to the front as it was left. */
+  /**
+   * If the screen right below is of the same kind, it comes to the front as it was left, and no new one
+   * opens.
+   */
   readonly returns?: boolean;
-  /** A tool or a page lies over what is shown now, a sheet included: back leads to that again. */
+  /** Opens a tool or a page over what is shown now, sheets included: back leads there again. */
   readonly over?: boolean;
-  /** The user has tapped it in a message, which outlives the screen that showed it. */
+  /** The link was in a snack message, which may outlast the screen that showed it. */
   readonly fromMessage?: boolean;
 }
 
@@ -56,7 +61,7 @@ export interface AppScope {
   /** Rises at each sign-in and each end of a session: what belongs to an older one is dropped. */
   readonly session: ReadonlySignal<number>;
 
-  /** The start-up switch "native_" + area. */
+  /** Whether the service has switched on the app's own screens for an area. */
   isNativeFeatureOn(area: string): boolean;
 
   /** Opens an in-app path: a native screen where there is one, else the service's web page. */
@@ -68,18 +73,20 @@ export interface AppScope {
   /** Opens an address outside the app; false when nothing took it. */
   openExternalUri(url: URL): Promise<boolean>;
 
-  /** Asks a guest to sign in; true when the user is, or now is, signed in and the asker still shown. */
+  /**
+   * Asks a guest to sign in. True when the user is signed in by then, and the page that asked still shown.
+   */
   requireSignedIn(action: GuestAction): Promise<boolean>;
   /** The same for a guest who has just asked to sign in: straight to the sign-in page. */
   openGuestLogin(): Promise<boolean>;
   /**
-   * Offers the way on that an error asks for: update, consent, profile, phone, sign-in.
-   * True when it took care of the error; false when all there is to do is to show its message.
+   * Offers what an error asks the user to do first: update, consent, profile, phone, sign-in. True when it
+   * took care of the error; false when all there is to do is to show its message.
    */
   handleApiErrorWithRecovery(error: ApiError, options?: { readonly returnTo?: string }): Promise<boolean>;
-  /** The tokens are stored: enter the app with them. */
+  /** Enters the app after a sign-in, whose tokens are stored already. */
   adoptSignIn(result: SignInResult): Promise<void>;
-  /** This version may no longer be used; without an address the start-up configuration's counts. */
+  /** Shows the update page, as this version no longer works. Without an address it uses that of `config`. */
   requireUpdate(downloadUrl: string): void;
   browseAsGuest(): void;
   /** The service ended the session: back to the sign-in page, with its message. */

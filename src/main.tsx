@@ -8,7 +8,7 @@ import { renewStartPage, splashAfterMs } from './platform/start-page.ts';
 import { keepSizeWhileTyping } from './platform/visible-area.ts';
 import { AppController } from './shell/app-controller.ts';
 import { AppRoot, isScreenThere, preloadScreen } from './shell/app-root.tsx';
-// They belong into the first file: whichever screen comes first needs them.
+// Imported here so that they are in the first file that loads: every first screen needs them.
 import './account/auth/auth-pages.tsx';
 import './ui/inputs/choices.tsx';
 import './ui/inputs/text-inputs.tsx';
@@ -38,9 +38,10 @@ connectImages({
   lowDataMode: controller.lowDataMode,
 });
 
-// A link leads elsewhere than the last visit did.
+// Looks first for a link that has opened the app: it decides what shows.
 const started = controller.listenForIncomingLinks().finally(() => controller.start());
-// Until then the page itself shows the splash. Where the code doesn't come, the start may have found out why.
+// Until `ready`, index.html shows the splash. The code of the last screen may fail to load while the start
+// leads elsewhere, such as to the offline page: then that counts.
 const { stage: lastStage } = controller.lastVisit;
 const found = started.then(() => preloadScreen(controller.stage.peek()));
 const ready = Promise.race(lastStage ? [preloadScreen(lastStage), found] : [found]);
@@ -52,7 +53,7 @@ const drawn = ready
   .catch(() => {})
   .then(() => render(<AppRoot controller={controller} images={images} />, place));
 void drawn.then(whenIdle).then(() => renewStartPage(beginAnew));
-// The start page of a later visit brings the font with it.
+// On a first visit the font loads once the screen is drawn; later the start page brings it along.
 void (lastStage ? Promise.resolve() : drawn)
   .then(() => import('./ui/look/inter-font.css'))
   .then(() => document.fonts.load("1em 'Inter Variable'"))
@@ -66,14 +67,14 @@ function holdEffects(end: Promise<unknown>): void {
   void ended.then(() => delete options.requestAnimationFrame);
 }
 
-/** With the newer build that the host has. */
+/** Reloads the page to get the host's newer build, unless a screen already shows. */
 function beginAnew(): Promise<void> {
   return api.tokens.betweenRefreshes(async () => {
     if (isScreenThere(controller.stage.peek())) return;
     location.reload();
     // No screen shows only to go again: the splash stays until the newer app has come.
     void drawn.then(() => render(<BrandSplash />, place));
-    // Until this page has gone.
+    // Never resolves: the reload ends this page.
     await new Promise(() => {});
   });
 }

@@ -17,7 +17,7 @@ export const readEmail = (text: string): string | undefined =>
 
 const isSamePhone = (a: Phone | null, b: Phone) => a?.dial === b.dial && a.number === b.number;
 
-/** A name of which nothing else is to be kept. */
+/** A hash of a handle, which is all that is kept of it once its account is deleted. */
 const traceOf = (handle: string) => createHash('sha256').update(handle.toLowerCase()).digest('base64url');
 
 /** How long a deletion can be taken back. */
@@ -35,7 +35,7 @@ export class AccountBook {
       const accounts = sampleAccounts(context.now().getTime());
       return { lastId: Math.max(...accounts.map((one) => one.id)), accounts };
     });
-    // Data written by an older version may lack what accounts have learnt since.
+    // Data written by an older version may lack fields that accounts have got since.
     for (const one of this.#data.accounts) Object.assign(one, newAccount(one.id, one.createdAt, one));
   }
 
@@ -43,7 +43,7 @@ export class AccountBook {
     return this.#data.accounts;
   }
 
-  /** Takes out those whose deletion has come due: they are gone for good. */
+  /** Removes the accounts whose waiting period for deletion is over, and gives them. */
   removeLeavers(): Account[] {
     const now = this.#context.now().getTime();
     const isDue = (one: Account) => one.deletionAskedAt !== null && deletionDueAt(one.deletionAskedAt) <= now;
@@ -56,7 +56,7 @@ export class AccountBook {
     return leavers;
   }
 
-  /** Links that somebody has printed never lead to anybody else, also when their account is gone. */
+  /** A handle stays taken after its account is deleted: printed links must not lead to somebody else. */
   isHandleFree(handle: string, account?: Account): boolean {
     const owner = this.byHandle(handle);
     return owner ? owner === account : !this.#data.takenHandles?.includes(traceOf(handle));

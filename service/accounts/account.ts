@@ -11,7 +11,7 @@ export interface Restriction {
   readonly eventId: number;
   readonly feature: 'upload' | 'report';
   readonly label: string;
-  /** In milliseconds; null lasts. */
+  /** In milliseconds; `null` when it has no end. */
   readonly expiresAt: number | null;
 }
 
@@ -53,7 +53,7 @@ export interface Account {
   regionEdits: number[];
   phone: Phone | null;
   email: string;
-  /** New addresses that wait for their code. */
+  /** A new phone number and e-mail address, until the code sent there is entered. */
   pendingPhone: Phone | null;
   pendingEmail: string;
   /** Creators of the sample works have none and can't sign in. */

@@ -116,7 +116,7 @@ test('whoever asks for help without an account can neither fill the data nor kee
       body: { dial_code: '86', phone: '13800138000', email: '', contact: 'QQ 10001', note },
     });
   expect((await ask('长'.repeat(2001))).json.message).toBe('补充说明最多 2000 个字。');
-  // One character for the eye, a hundred thousand for the disk.
+  // It looks like one character, but takes a hundred thousand on the disk.
   expect((await ask(`e${'\u0301'.repeat(100_000)}`)).status).toBe(400);
   const notes = Array.from({ length: 120 }, (_, index) => `第 ${index} 次`);
   for (const note of notes) expect((await ask(note)).status).toBe(200);

@@ -12,6 +12,9 @@ export const currentAgreements = (): Agreed =>
 export const openAgreements = (agreed: Agreed) =>
   agreements.filter(({ slug, version }) => agreed[slug] !== version);
 
-/** Names the documents as they stand, so that nobody agrees to others than he has read. */
+/**
+ * Stands for the present versions of the documents. The app sends it back, so that nobody agrees to other
+ * ones than they have read.
+ */
 export const agreementToken = (): string =>
   agreements.map(({ slug, version }) => `${slug}@${version}`).join('+');

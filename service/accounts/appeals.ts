@@ -16,7 +16,7 @@ export interface Appeal {
   readonly statement: string;
   readonly attachment: string;
   readonly createdAt: number;
-  /** What came of it; empty while it is looked at. */
+  /** How it was decided; empty until then. */
   readonly result: string;
   readonly note: string;
 }

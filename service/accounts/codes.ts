@@ -10,7 +10,7 @@ const codeLifetime = 10 * minute;
 const flowLifetime = 30 * minute;
 const triesAllowed = 5;
 const sendsAnHour = 6;
-/** Anybody can ask for codes, for any address. */
+/** The most entries of each list, as anybody can ask for codes for any address. */
 const mostKept = 2000;
 
 /** Where a code goes. */
@@ -72,7 +72,10 @@ export class Codes {
     return sent !== undefined && sent.sentAt + codeLifetime > this.#now && sent.wrong < triesAllowed;
   }
 
-  /** Sends a code, or `instead` to an address that gets none; nobody but its owner can tell. */
+  /**
+   * Sends a code, or the text `instead` to an address that gets none. The reply is the same, so that nobody
+   * but the owner of the address can tell.
+   */
   send(purpose: Purpose, target: Target, instead?: string): void {
     const name = addressOf(target);
     const wait = this.secondsLeft(purpose, target);
@@ -89,7 +92,10 @@ export class Codes {
     this.#context.log(`${'phone' in target ? '短信' : '邮件'}（${name}）：【Tavlo】${text}`);
   }
 
-  /** Sends a code for a flow. One that went out a moment ago can be entered in it, should its answer have been lost. */
+  /**
+   * Sends a code for a flow. If one was sent a moment ago, the refusal tells the flow's token: that code can
+   * be entered there, should the reply to it have been lost.
+   */
   sendFor({ purpose, target, token }: Flow, instead?: string): void {
     const wait = this.secondsLeft(purpose, target);
     if (wait > 0) {

@@ -37,7 +37,7 @@ function uploadSettingsOf(account: Account): Json {
     photo_location_visible: true,
     first_prompt_needed: !uploadPromptSeen,
     location_prompt_needed: uploadPromptSeen && !locationPromptSeen && !photoLocation,
-    // What the privacy settings have too has one name in both.
+    // Switches that the privacy settings have too are called the same in both.
     texts: {
       ...trainingTexts,
       location_label: locationTexts.photo_location_label,

@@ -34,7 +34,9 @@ export function openStep(account: Account): Step | undefined {
   return undefined;
 }
 
-/** What the steps themselves and the frame around every screen need. */
+/**
+ * Open during a step: the requests of the steps themselves, and those of the app's frame around every screen.
+ */
 const alwaysOpen = [
   '/api/app/v1/auth/',
   '/api/app/v1/account/',

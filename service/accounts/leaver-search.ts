@@ -5,8 +5,8 @@ import type { AccountDesk } from './desk.ts';
 import { forgetRequests } from './recovery.ts';
 
 /**
- * Takes out the accounts that have come to their end, and tells the other areas to forget them. The first search
- * tells of all who are not there any more: data from before may still know them.
+ * Removes the accounts whose deletion is due, and gives a test for the users whose data the other areas have
+ * to delete. The first search covers everybody deleted earlier too, as some of their data may be left.
  */
 export function createLeaverSearch({ book, codes, context }: AccountDesk): () => HasLeft | undefined {
   let isFirst = true;
@@ -19,7 +19,7 @@ export function createLeaverSearch({ book, codes, context }: AccountDesk): () =>
       ...[phone, pendingPhone].flatMap((one) => (one ? [{ phone: one }] : [])),
       ...[email, pendingEmail].flatMap((one) => (one ? [{ email: one }] : [])),
     ]);
-    // What they had not confirmed may be somebody else's.
+    // An address that they had not confirmed may belong to another account, whose data stays.
     const addresses = new Set(targets.filter((one) => !book.byTarget(one)).map(addressOf));
     codes.forget(addresses);
     forgetRequests(context.store, addresses);

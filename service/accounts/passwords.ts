@@ -1,4 +1,5 @@
 import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto';
+import { longestPassword } from '../../src/account/auth/password-length.ts';
 import { badRequest, Refusal } from '../core/area.ts';
 import { isRecent } from '../core/moments.ts';
 import { isLonger } from '../core/values.ts';
@@ -22,15 +23,15 @@ export function storePassword(password: string): StoredPassword {
 const isPassword = (stored: StoredPassword, password: string): boolean =>
   timingSafeEqual(Buffer.from(stored.hash, 'hex'), hashOf(password, stored.salt));
 
-/** Refuses what may not become a password; each form states its own least length. */
+/** Refuses what may not become a password; `least`: one of `shortestPassword`. */
 export function checkNewPassword(password: string, least: number): void {
-  if (!isLonger(password, least - 1) || isLonger(password, 128))
-    throw badRequest(`密码需要 ${least}–128 位。`, 'password_invalid');
+  if (!isLonger(password, least - 1) || isLonger(password, longestPassword))
+    throw badRequest(`密码需要 ${least}–${longestPassword} 位。`, 'password_invalid');
   if (password !== password.trim()) throw badRequest('密码首尾不能有空格。', 'password_invalid');
   if (new Set(password).size < 4) throw badRequest('密码太简单，请换一个。', 'password_invalid');
 }
 
-/** Checks the password of an account; too many wrong ones shut the door for a while. */
+/** Checks the password of an account; too many wrong ones lock it for a while. */
 export function confirmPassword(account: Account, password: string, now: number, wrong: string): void {
   const recent = account.wrongPasswords.filter((time) => isRecent(time, now, triesWindow));
   account.wrongPasswords = recent;

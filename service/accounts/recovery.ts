@@ -1,3 +1,4 @@
+import { shortestPassword } from '../../src/account/auth/password-length.ts';
 import { badRequest, type Json, openGet, openPost, type Route } from '../core/area.ts';
 import { addNewest, dropFrom } from '../core/lists.ts';
 import { readText } from '../core/read-fields.ts';
@@ -9,7 +10,7 @@ import { checkNewPassword, storePassword } from './passwords.ts';
 import { dialCodes, readTarget } from './read-target.ts';
 import { openSession } from './sign-in.ts';
 
-/** For somebody to look at. */
+/** A request for help, for the support staff to look at. */
 interface Request {
   readonly phone: string;
   readonly email: string;
@@ -18,11 +19,13 @@ interface Request {
   readonly at: number;
 }
 
-/** Anybody can make them. */
+/** The newest are kept, as anybody can send any number. */
 const mostRequests = 100;
 const requestsOf = (store: Store) => store.section<Request[]>('recoveryRequests', () => []);
 
-/** Earlier versions took texts of any length: one such request makes each saving slow. No hand has typed it. */
+/**
+ * Earlier versions stored texts of any length, and a huge one slows down each save. Nobody types this much.
+ */
 const longestOfHand = 100_000;
 export const dropFloods = (store: Store): void =>
   dropFrom(requestsOf(store), (request) =>
@@ -38,7 +41,7 @@ function resetPassword(desk: AccountDesk, body: Json): Json {
   const account = desk.book.byTarget(target);
   if (!account) throw badRequest('这个账号已注销。', 'flow_expired');
   const password = textOf(body.password);
-  checkNewPassword(password, 12);
+  checkNewPassword(password, shortestPassword.whenNewOrForgotten);
   if (password !== textOf(body.confirm)) throw badRequest('两次输入的密码不一致。', 'password_mismatch');
   account.password = storePassword(password);
   account.wrongPasswords = [];
@@ -64,7 +67,7 @@ export const recoveryRoutes = (desk: AccountDesk): Route[] => [
 
   openPost('/api/app/v1/auth/recover/verify', ({ body }) => {
     const flow = desk.codes.flow('recover', textOf(body.flow_token));
-    // A code counts once, but the answer to it may have been lost.
+    // A code can be used once, but the app repeats this request when its reply was lost.
     if (!flow.verified) desk.codes.check('recover', flow.target, trimmed(body.code));
     flow.verified = true;
     return {};

@@ -32,7 +32,7 @@ const cardReasons = [...common, { id: 'impersonation', label: '冒充他人' }, 
 
 const reportsOf = ({ context }: AccountDesk) => context.store.section<Report[]>('reports', () => []);
 
-/** Also what others have reported about them: it names them. */
+/** Also removes what others have reported about such users, as it names them. */
 export function forgetReports(desk: AccountDesk, hasLeft: HasLeft): void {
   const isAbout = ({ type, targetId }: Report) => type === 'user' && hasLeft(Number(targetId));
   dropFrom(reportsOf(desk), (report) => hasLeft(report.userId) || isAbout(report));

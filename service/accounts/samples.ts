@@ -74,8 +74,8 @@ export function sampleAccounts(now: number): Account[] {
       phone: mainland('13800138012'),
       preferences: { uploadPromptSeen: true },
     },
-    // Members whose time ends in a few days, whose months renew by themselves, at a price of before, and
-    // with a charge under way: see billing/samples.ts.
+    // Four members: one whose membership ends in a few days, one with automatic payments, one with those at
+    // an old price, and one with a charge under way: see billing/samples.ts.
     { handle: 'muyun', displayName: '暮云', phone: mainland('13800138013') },
     { handle: 'changfeng', displayName: '长风', phone: mainland('13800138014') },
     { handle: 'laojie', displayName: '老街', phone: mainland('13800138015') },

@@ -1,3 +1,4 @@
+import { shortestPassword } from '../../src/account/auth/password-length.ts';
 import { Sales } from '../billing/sales.ts';
 import { badRequest, get, type Json, notFound, post, type Route, remove } from '../core/area.ts';
 import { textOf, trimmed } from '../core/values.ts';
@@ -46,7 +47,7 @@ function askDeletion(desk: AccountDesk, account: Account, body: Json): void {
   else throw badRequest('请输入登录密码或短信验证码。');
   account.deletionAskedAt ??= desk.now;
   const sales = new Sales(desk.context);
-  // Nobody could end it until the deletion is taken back.
+  // Ends the automatic payments too: during the waiting period the user couldn't.
   if (sales.contractOf(account.id)?.state === 'ACTIVE') sales.cancelRenewal(account.id);
 }
 
@@ -56,7 +57,7 @@ export const securityRoutes = (desk: AccountDesk): Route[] => [
     const account = desk.of(call);
     const password = textOf(call.body.new_password);
     confirmPassword(account, textOf(call.body.old_password), desk.now, '当前密码不正确。');
-    checkNewPassword(password, 8);
+    checkNewPassword(password, shortestPassword.whenChanged);
     account.password = storePassword(password);
     desk.sessions.end(account.id, ({ id }) => id !== call.sessionId, '密码已修改，请重新登录。');
     return { tokens: desk.sessions.renew(call.sessionId) };

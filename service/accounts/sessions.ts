@@ -12,7 +12,7 @@ const refreshLifetime = 60 * day;
 const codeLifetime = minute;
 /** Of one user, ended ones included. */
 const mostSessions = 100;
-/** Of one session: more are only asked for by something that has gone wrong. */
+/** Of one session; only a client with a fault asks for more. */
 const mostTokens = 100;
 
 export interface Device {
@@ -141,8 +141,8 @@ export class Sessions {
   }
 
   /**
-   * Trades a refresh token for new tokens. One that comes again after these were used was copied: its
-   * session ends.
+   * Trades a refresh token for new ones. If it comes again after those were used, it was copied: the session
+   * ends.
    */
   refresh(token: string) {
     const hash = hashOf(token);
@@ -157,7 +157,10 @@ export class Sessions {
     return this.#handOut(session, hash);
   }
 
-  /** New tokens for a session whose old ones shall not count any more, but for asking for them again. */
+  /**
+   * Gives a session new tokens and ends the old ones. The old refresh token still serves to ask for them
+   * again, until a new token is used.
+   */
   renew(id: number) {
     const session = this.#data.sessions.find((one) => one.id === id);
     if (!session) throw ended('app_token_invalid', '登录信息已失效，请重新登录。');
@@ -191,7 +194,7 @@ export class Sessions {
     return chosen.length;
   }
 
-  /** Nothing stays of them but what tells their devices why they are signed out. */
+  /** Deletes what is known of users who have left, but for the reason that their devices are told. */
   forget(hasLeft: HasLeft): void {
     const device: Device = { type: 'phone', os: '', browser: '', location: '' };
     this.#data.sessions = this.#data.sessions.map((session) => {
@@ -200,7 +203,7 @@ export class Sessions {
     });
   }
 
-  /** A code that signs the web pages in, once and soon. */
+  /** A code that signs the web pages in; it is valid once, and for a minute. */
   issueWebCode(id: number): string {
     const session = this.#data.sessions.find((one) => one.id === id);
     if (!session) throw ended('app_token_invalid', '登录信息已失效，请重新登录。');

@@ -8,7 +8,7 @@ import type { AccountDesk } from './desk.ts';
 import { readGender, readIdentities, readNickname } from './setup.ts';
 
 const notificationKinds = ['engagement', 'follows', 'announcements', 'weather_alerts', 'weather_morning'];
-/** Nothing looks at the weather of shooting days here. */
+/** The local service sends no notices about the weather. */
 const missingKinds = ['weather_alerts', 'weather_morning'];
 const languages = ['zh', 'ja', 'en', 'ko'];
 const mostAvatarBytes = 10 * 1024 * 1024;

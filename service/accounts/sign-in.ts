@@ -20,7 +20,7 @@ export function accountBySignIn(
   return account;
 }
 
-/** Opens a session for the device that asks; what every way of signing in answers. */
+/** Opens a session for the calling device. Gives the reply that all ways of signing in share. */
 export function openSession(desk: AccountDesk, account: Account, body: Json): Json {
   if (account.banned) {
     throw new Refusal(403, 'account_restricted', '账号已被停用，可以提交申诉。', { appeal_url: '/appeal' });

@@ -1,3 +1,4 @@
+import { shortestPassword } from '../../src/account/auth/password-length.ts';
 import { badRequest, type Json, openGet, openPost, Refusal, type Route } from '../core/area.ts';
 import { textOf, trimmed } from '../core/values.ts';
 import { agreementToken } from './agreements.ts';
@@ -34,7 +35,7 @@ function sendCode(desk: AccountDesk, body: Json): Json {
 function createAccount(desk: AccountDesk, body: Json): Json {
   const { target, token } = desk.codes.verifiedFlow('register', textOf(body.flow_token));
   const password = textOf(body.password);
-  checkNewPassword(password, 12);
+  checkNewPassword(password, shortestPassword.whenNewOrForgotten);
   if (password !== textOf(body.confirm)) throw badRequest('两次输入的密码不一致。', 'password_mismatch');
   if (body.age_confirm !== true) throw badRequest('请确认你已年满 18 周岁。', 'age_required');
   if (desk.book.byTarget(target))
@@ -58,7 +59,7 @@ export const signUpRoutes = (desk: AccountDesk): Route[] => [
 
   openPost('/api/app/v1/auth/register/verify', ({ body }) => {
     const flow = desk.codes.flow('register', textOf(body.flow_token));
-    // A code counts once, but the answer to it may have been lost.
+    // A code can be used once, but the app repeats this request when its reply was lost.
     if (!flow.verified) desk.codes.check('register', flow.target, trimmed(body.code));
     flow.verified = true;
     return {};

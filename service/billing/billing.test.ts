@@ -71,7 +71,7 @@ test('the page about membership says how each came to its end, and what is reall
   expect(await overviewOf('13800138014')).toMatchObject({
     membership: { title: '高级会员', subtitle: '自动续费已取消；到期后私人图库保留 30 天' },
   });
-  // At a price of before no further month is charged.
+  // After a change of price no further month is charged.
   service.pass(20 * 24 * 60);
   const { membership } = (await overviewOf('13800138015')) as { membership: Json };
   expect(membership.subtitle).toMatch(/^11月24日到期，连续包月价格已调整，/);

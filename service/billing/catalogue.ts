@@ -8,7 +8,7 @@ export interface Plan {
   readonly minor: number;
   readonly unit: string;
   readonly days: number;
-  /** Whoever pays for it signs that each further month is charged by itself. */
+  /** Buying it also signs a contract that charges each further month automatically. */
   readonly renews?: boolean;
   readonly rules: readonly string[];
 }
@@ -43,7 +43,7 @@ export const tiers: readonly Tier[] = [
   { minor: 9800, credits: 1100 },
 ];
 
-/** Signs the contracts for further months. */
+/** The one provider that offers contracts for automatic payments. */
 export const signingProvider = 'wechat';
 /** Its orders are paid by choosing a result in the app. */
 export const testProvider = 'simulator';
@@ -55,7 +55,7 @@ export const methods = [
   { provider: testProvider, label: '模拟支付', note: '自己选择付款结果，用来试用', mark: '测', usable: true },
 ];
 
-/** Of the rules that everybody agrees to who buys something. */
+/** The version of the rules that every buyer agrees to. */
 export const termsVersion = '2026.10';
 export const termsPath = '/user-agreement/membership';
 

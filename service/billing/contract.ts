@@ -12,7 +12,7 @@ const chargeMs = 12 * hour;
 const syncMs = 10 * minute;
 const refundDays = 7;
 
-/** The agreement that each further month is charged by itself. Times are in milliseconds. */
+/** The contract for automatic monthly payments. Times are in milliseconds. */
 export interface Contract {
   readonly plan: string;
   /** In fen, as it was signed. */
@@ -35,7 +35,10 @@ export const isCharging = ({ charged }: Contract): boolean => charged !== undefi
 export const isRefundable = (contract: Contract, now: number): boolean =>
   contract.state === 'ACTIVE' && !isCharging(contract) && now - contract.paid < refundDays * day;
 
-/** Lets time do its part; `charge` is called with the moment at which a charge has succeeded. */
+/**
+ * Brings a contract up to date: begins charges when they are due, and ends it where it has run out. Calls
+ * `charge` with the moment at which a charge has succeeded.
+ */
 export function catchUpWith(contract: Contract, now: number, charge: (at: number) => void): void {
   const isOldPrice = contract.amount !== planOf(contract.plan)?.minor;
   for (;;) {
@@ -56,7 +59,7 @@ export function catchUpWith(contract: Contract, now: number, charge: (at: number
   }
 }
 
-/** As the app reads it; nothing for who has none. */
+/** The reply that the app reads; empty for users without a contract. */
 export function describeContract(contract: Contract | undefined, now: number): Json {
   if (!contract) return {};
   const { state, plan, amount, period_end, reason } = contract;

@@ -93,7 +93,7 @@ export class Credits {
     this.#move(userId, 'AI_TOPUP', amount, 0);
   }
 
-  /** Credits whose price is paid back. */
+  /** Removes credits whose price was refunded. */
   takeBack(userId: number, amount: number): void {
     this.#move(userId, 'AI_REFUND', -amount, 0);
   }
@@ -129,7 +129,7 @@ export class Credits {
     Object.assign(task, { state: 'SUCCEEDED', actual });
   }
 
-  /** Frees everything that was held for a task, once all who were at work on it have come to nothing. */
+  /** Frees all credits that were held for a task, once all requests working on it have failed. */
   giveBack(task: AiTask): void {
     const others = (runs.get(task) ?? 1) - 1;
     runs.set(task, others);
@@ -142,7 +142,7 @@ export class Credits {
     Object.assign(task, { state: 'FAILED', actual: 0 });
   }
 
-  /** No task outlives the service: those that were running when it ended came to nothing. */
+  /** Call at the start: tasks that ran when the service stopped have failed, and their credits are freed. */
   giveBackLost(): void {
     for (const task of this.#tasks.all) this.#release(task);
   }

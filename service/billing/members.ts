@@ -72,7 +72,7 @@ export class Members {
     return this.isMember(userId) ? limits.member : limits.free;
   }
 
-  /** More days, from the end of those that are left. Gives the stretch that was added. */
+  /** Adds days to a membership, after those that are left. Gives the added period. */
   extend(userId: number, days: number, at: number): { readonly start: number; readonly end: number } {
     const start = Math.max(this.until(userId) ?? 0, at);
     const end = start + days * day;
@@ -80,7 +80,7 @@ export class Members {
     return { start, end };
   }
 
-  /** What is left of such a stretch is taken back. */
+  /** Takes back what is left of a period that `extend` has added. */
   shorten(userId: number, { start, end }: { readonly start: number; readonly end: number }): void {
     const left = end - Math.max(start, this.#now().getTime());
     if (left > 0) this.#until[userId] = (this.until(userId) ?? 0) - left;

@@ -18,7 +18,7 @@ export interface Order {
   readonly pass: string;
   status: 'PENDING' | 'PAID' | 'FAILED' | 'CANCELLED' | 'EXPIRED' | 'REFUNDED';
   refunded: number;
-  /** Paid already; the provider tells it from then on. */
+  /** Set when the order is paid, but the provider reports it only from this time on. */
   told_from?: number;
   /** The membership that it has bought. */
   stretch?: { readonly start: number; readonly end: number; readonly extended: boolean };

@@ -57,7 +57,7 @@ export class OrderDesk {
     }
   }
 
-  /** Only of orders that are made for trying things out. */
+  /** Ends a test order with the result that the user has chosen. */
   simulate({ userId, params, body: { state } }: Call): Json {
     const order = this.#sales.orderOf(userId, params.id);
     if (order.provider !== testProvider) throw badRequest('只有模拟支付可以选择付款结果。');

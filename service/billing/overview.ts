@@ -8,7 +8,7 @@ import { type Limits, libraryGraceDays, limits } from './members.ts';
 import type { Sales } from './sales.ts';
 
 const day = 24 * 60 * 60_000;
-/** From then on a member is asked to renew. */
+/** This many days before the end, members are asked to renew. */
 export const renewalDays = 7;
 
 const feature = (label: string, value: string | number, more: boolean) => {

@@ -118,7 +118,7 @@ test('a contract renews the membership month by month until it is cancelled', as
   const later = await open();
   const renewal = () => later.get('/api/billing/auto-renew');
   expect(await renewal()).toMatchObject({ status: 'ACTIVE', charging: true, can_refund: false });
-  // The bank has been asked already.
+  // The charge has begun before the cancellation.
   await later.post('/api/billing/auto-renew/cancel', { confirmed: true });
   await later.post('/api/billing/auto-renew/cancel', { confirmed: true });
   expect(await renewal()).toMatchObject({ status: 'CANCELLED', charging: true });

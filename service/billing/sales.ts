@@ -10,7 +10,7 @@ import { Members } from './members.ts';
 import type { Order, SalesData } from './order.ts';
 
 const openMinutes = 30;
-/** How many orders that came to nothing are kept for a user. */
+/** The most unpaid orders that are kept for a user. */
 const mostUnpaid = 200;
 /** How late a provider may tell that somebody has paid. */
 const lateMs = 5000;
@@ -155,7 +155,9 @@ export class Sales {
     Object.assign(contract, { state: 'ENDED', reason: '已退款' });
   }
 
-  /** What has come about by time alone since the last look. */
+  /**
+   * Applies what has happened through time alone: payments reported late, orders that expired, and renewals.
+   */
   catchUp(): void {
     const now = this.#now();
     for (const order of this.#orders.all) {

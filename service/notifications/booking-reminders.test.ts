@@ -60,7 +60,7 @@ test.each<[string, () => Promise<unknown>, () => Promise<unknown>, string]>([
 test('orders of a day ring together, one that joins later by itself, and one that was ticked by mistake not again', async () => {
   const { booking_id } = await order('阿狸', { ...shot, deliver_days: 8 });
   await order('小鹿', { ...shot, deliver_days: 8 });
-  // Long over when it is written down.
+  // This shoot was long over when its order was added: it needs no reminder.
   await order('星野', { date: '2026-11-02' });
   expect(await unread()).toBe(0);
   await ledger.pass(24 * 60);

@@ -84,7 +84,7 @@ export class Notices {
     );
   }
 
-  /** What has come after a moment, which may be another one for each kind. */
+  /** The notices after a moment, which may be another one for each kind. */
   #since(userId: number, startOf: (kind: Kind) => number): Notice[] {
     const reminders = bookingReminders(this.#ledgers.of(userId), this.#context.now());
     return [...this.#deedsFor(userId, startOf), ...reminders, ...this.#alerts.noticesFor(userId)].filter(
@@ -92,7 +92,10 @@ export class Notices {
     );
   }
 
-  /** What others have done for or with the user. The reactions of years are many: only those that are wanted. */
+  /**
+   * What others have done for or with the user. Likes add up over the years: only those after the wanted
+   * moment are collected.
+   */
   #deedsFor(userId: number, startOf: (kind: Kind) => number): Notice[] {
     const own = this.#works.all.filter((work) => work.ownerId === userId);
     const [likedSince, keptSince] = [startOf('like'), startOf('favorite')];

@@ -8,7 +8,7 @@ import { Follows } from '../works/follows.ts';
 import { WorkBook } from '../works/work-book.ts';
 import { type Kind, kindsOf, type Notice, Notices } from './notices.ts';
 
-/** What each number of the summary counts; the reminders are a total. */
+/** What each number of the summary counts; `reminders` includes those of bookings. */
 const counters: Readonly<Record<string, readonly Kind[]>> = {
   likes: ['like'],
   favorites: ['favorite'],

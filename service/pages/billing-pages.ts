@@ -11,7 +11,7 @@ import { forMembers, rows, sitePage } from './site-page.ts';
 const renewalPath = '/billing/auto-renew';
 const shownOrders = 10;
 
-/** Membership and credits as the app shows them too, and the end of a contract. Things are bought in the app. */
+/** Shows membership and credits, and lets users end a contract. Purchases are made in the app. */
 export const billingPages = (desk: AccountDesk): Route[] => {
   const { context } = desk;
   const sales = new Sales(context);

@@ -39,7 +39,7 @@ export const documents: Readonly<Record<string, Document>> = {
   },
 };
 
-/** For the bag, on paper or on the phone. */
+/** A checklist for shoots that users download from the manual. */
 export const checklist = `拍摄前检查清单
 
 出发前一天

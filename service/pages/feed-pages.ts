@@ -33,7 +33,10 @@ const boards = [
   ['likes_newcomer', '新人榜'],
 ];
 
-/** A deletion leaves the page where it was scrolled, and no further step on the way back. */
+/**
+ * Deletes without leaving the page: its scroll position stays, and the browser's history gets no further
+ * step.
+ */
 const inPlace = html`<script>
 document.addEventListener('submit', async (event) => {
   event.preventDefault();
@@ -56,7 +59,7 @@ export const feedPages = (desk: AccountDesk): Route[] => {
   const grid = workGrid(desk.book);
   const managedGrid = workGrid(desk.book, {
     most: Infinity,
-    // A frame can't ask in a dialog.
+    // Asks in place: browsers block `confirm()` in an iframe of another origin, such as the app's.
     noteOf: ({ id }) => html`<details class="remove"><summary>删除</summary>
 <form method="post" action="${managePath}">删除后无法恢复，确定删除这张图片吗？
 <button name="id" value="${id}">删除</button></form></details>`,
@@ -154,7 +157,7 @@ ${managedGrid(made, '还没有作品。')}${inPlace}`;
     return sitePage(call, '排行榜', body);
   };
 
-  /** A list of one's own. */
+  /** A page with a list that belongs to the signed-in user. */
   const own = (title: string, ifEmpty: string, list: (userId: number) => readonly Work[]) =>
     forMembers((call) => sitePage(call, title, html`<h1>${title}</h1>${grid(list(call.userId), ifEmpty)}`));
   const done = (kind: DeedKind) => (userId: number) =>

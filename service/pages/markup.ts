@@ -16,6 +16,6 @@ function textOfPart(part: Part): string {
   return part === false || part === null || part === undefined ? '' : escapeMarkup(String(part));
 }
 
-/** Texts put in are escaped; other markup, lists and nothing go in as they are. */
+/** Escapes the texts that are put in, but no markup. `false`, `null` and `undefined` add nothing. */
 export const html = (pieces: TemplateStringsArray, ...parts: Part[]): Markup =>
   new Markup(pieces.reduce((all, piece, index) => all + textOfPart(parts[index - 1]) + piece));

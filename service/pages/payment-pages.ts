@@ -18,7 +18,10 @@ const outcomes = {
   REFUNDED: '这笔订单已经退款。',
 } as const;
 
-/** Plays the pages of the payment providers. Nobody is charged; the order's address is all it takes. */
+/**
+ * Plays the pages of the payment providers. Nobody is charged, and an order's address opens its page for
+ * anybody.
+ */
 export const paymentPages = (desk: AccountDesk): Route[] => {
   const sales = new Sales(desk.context);
   const orderOf = ({ params, query }: Call): Order => {
@@ -49,7 +52,7 @@ ${choice('cancel', '取消', 'plain')}</form>`;
       asPage((call) => {
         const order = orderOf(call);
         const action = textOf(call.body.action);
-        // A page that was open all the while shows what has become of the order.
+        // If the order has been closed or paid since the page was opened, the page only shows that.
         if (order.status === 'PENDING' && order.told_from === undefined) {
           if (action === 'cancel') sales.close(order, 'CANCELLED');
           else sales.pay(order, { late: action === 'late' });

@@ -7,7 +7,7 @@ const style = new Markup(`<style>${styles}</style>`);
 /** The app draws its own bars around a page. */
 export const isInApp = ({ headers }: Call): boolean => (headers['user-agent'] ?? '').includes('TavloApp/');
 
-/** A page's address on the site, with all that was asked of it. */
+/** A page's path with its query. */
 export const addressOf = ({ path, query }: Pick<Call, 'path' | 'query'>): string =>
   query.size > 0 ? `${path}?${query}` : path;
 

@@ -4,9 +4,9 @@ import type { Work } from '../works/work.ts';
 import { html, type Markup } from './markup.ts';
 
 interface GridOptions {
-  /** A page shows so many. */
+  /** The most works to show. */
   readonly most?: number;
-  /** Stands below each work. */
+  /** Gives what stands below each work. */
   readonly noteOf?: (work: Work) => Markup;
 }
 
@@ -25,7 +25,7 @@ width="${width}" height="${height}" alt="">${name}</a>`;
       : html`<p class="lead">${ifEmpty}</p>`;
 };
 
-/** Hands the app what only it can do with a picture. */
+/** Tells the app when one of these buttons is tapped: it shows, shares or saves the picture. */
 const appScript = html`<script>
 document.addEventListener('click', async ({ target }) => {
   const { action, id, picture } = target.closest('[data-action]')?.dataset ?? {};

@@ -30,7 +30,7 @@ export const captionOptions = {
   styles: listed(styleNames),
 };
 
-/** One of the keys that the options name. */
+/** Reads one of the option keys; refuses any other value. */
 export function readOption<Key extends string>(names: Readonly<Record<Key, string>>, value: unknown): Key {
   if (typeof value !== 'string' || !Object.hasOwn(names, value)) throw badRequest('选项不正确，请重新选择。');
   return value as Key;
@@ -44,7 +44,7 @@ const aspectNames: Readonly<Record<Aspect, string>> = {
 };
 export const evenFocus: Focus = { role: 1, scene: 1, pose: 1, look: 1 };
 
-/** What a text by the AI may dwell on, and how much. */
+/** What a text by the AI can emphasise, and how much. */
 export const focusOptions = {
   aspects: Object.entries(aspectNames).map(([code, label]) => ({ code, label })),
   levels: ['不提', '带过', '重点'].map((label, value) => ({ value, label })),
@@ -56,7 +56,7 @@ export const focusOptions = {
   default: evenFocus,
 };
 
-/** What is left out counts as usual. */
+/** Missing aspects get the default level. */
 export function readFocus(value: unknown): Focus {
   const given = (value ?? {}) as Json;
   const levelOf = (aspect: Aspect) => {

@@ -33,7 +33,7 @@ const mostKept = 20;
 const creditRoles = ['出镜', '摄影', '后期'];
 
 interface CaptionBook {
-  /** By user, the newest first. */
+  /** Each user's texts, newest first. */
   readonly history: Record<string, Json[]>;
   readonly focus: Record<string, Focus>;
 }
@@ -49,14 +49,14 @@ export function forgetCaptions(context: ServiceContext, hasLeft: HasLeft): void 
 
 const isVideo = ({ body }: Call) => readOption({ caption: '', video: '' }, body.kind) === 'video';
 
-/** Texts for posts, out of the tags of works and what their maker adds. */
+/** Writes texts for posts from the tags of works and the user's own notes. */
 export function captionRoutes(context: ServiceContext): Route[] {
   const { store, now } = context;
   const works = new WorkBook(context);
   const saves = new RepeatedSaves();
   const book = () => captionBook(context);
 
-  /** Only works of one's own go into a post, and none that was taken down. */
+  /** The chosen works. Refuses works of others, and ones that were taken down. */
   const readWorks = ({ body, userId }: Call): Work[] => {
     const ids = Array.isArray(body.image_ids) ? body.image_ids.map(String) : [];
     const own = works.madeBy(userId, userId).filter(({ state }) => state !== 'taken_down');

@@ -1,6 +1,6 @@
 type Cell = readonly [left: number, top: number, width: number, height: number];
 
-/** So many equal cells side by side, in so many rows. */
+/** Equal cells in columns and rows, in shares of the whole. */
 const grid = (columns: number, rows: number): readonly Cell[] =>
   Array.from({ length: columns * rows }, (_, index) => [
     (index % columns) / columns,

@@ -3,7 +3,7 @@ import { captionOptions } from './caption-options.ts';
 import { captionRoutes, forgetCaptions } from './caption-routes.ts';
 import { editorSettings } from './editor-settings.ts';
 
-/** The publishing assistant with its editor. */
+/** The publishing assistant and the photo editor's settings. */
 export const createPublish: CreateArea = (context) => ({
   switches: { native_publish_edit: true },
   forget: (hasLeft) => forgetCaptions(context, hasLeft),

@@ -1,7 +1,7 @@
 import { type Tag, tagLine } from '../catalog/tags.ts';
 import type { Work } from '../works/work.ts';
 
-/** What the tags of some works say, each name once. */
+/** The names of the works' tags, each once. */
 export interface Subject {
   readonly characters: readonly string[];
   /** The stories that the characters come from. */

@@ -3,7 +3,7 @@ import type { Json } from '../core/area.ts';
 import { pictureUrl } from '../samples/pictures.ts';
 import type { Work } from '../works/work.ts';
 
-/** What is the same in all pictures of one post, as a rule. */
+/** Tag families that usually agree in all pictures of a post. */
 const sharedRoots = ['角色', '场景', '服装'];
 
 const leavesOf = (tags: readonly Tag[], work: Work, root: string): string[] =>
@@ -13,7 +13,7 @@ const leavesOf = (tags: readonly Tag[], work: Work, root: string): string[] =>
     .map((line) => line.at(-1)!.name_zh)
     .sort();
 
-/** The works that stand against most others; all of them where no choice has the majority. */
+/** The works whose tags differ from those of the majority; all of them when there is no majority. */
 function oddOnes(tags: readonly Tag[], works: readonly Work[], root: string): Set<Work> {
   const choices = works.map((work) => leavesOf(tags, work, root).join('\n'));
   if (new Set(choices).size < 2) return new Set();
@@ -21,7 +21,7 @@ function oddOnes(tags: readonly Tag[], works: readonly Work[], root: string): Se
   return new Set(works.filter((_, index) => !isUsual(choices[index]!)));
 }
 
-/** Whether the tags of works that go into one post agree, and what they are. */
+/** Checks whether the tags of a post's works agree, and lists them. */
 export function checkTags(tags: readonly Tag[], works: readonly Work[]): Json {
   const odd = sharedRoots.map((root) => [root, oddOnes(tags, works, root)] as const);
   const flagged = works.flatMap((work) => {

@@ -6,7 +6,7 @@ interface Voice {
   readonly end: string;
 }
 
-/** How each style speaks. */
+/** Phrases for each style. */
 export const voices: Readonly<Record<StyleKey, Voice>> = {
   casual: {
     titles: [
@@ -62,7 +62,7 @@ export const voices: Readonly<Record<StyleKey, Voice>> = {
   },
 };
 
-/** What is added where an aspect matters most. */
+/** A further sentence for an aspect with the highest focus. */
 export const details: Readonly<Record<Aspect, (name: string) => string>> = {
   role: (name) => `${name}的神态和服装细节，拍之前对着资料一处处核过。`,
   scene: (name) => `${name}的前景和远处都留在画面里，一张张看过去能走完整条路。`,

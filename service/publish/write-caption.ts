@@ -9,11 +9,11 @@ export interface CaptionOrder {
   readonly titleStyle: StyleKey;
   readonly bodyStyle: StyleKey;
   readonly note: string;
-  /** Who did what, by role; without those that are empty. */
+  /** The names of those who took part, by role; without empty ones. */
   readonly credits: readonly (readonly [role: string, name: string])[];
   /** How many pictures the post has. */
   readonly count: number;
-  /** Only the AI weighs what it says. */
+  /** Only for texts by the AI. */
   readonly focus?: Focus;
 }
 
@@ -22,14 +22,14 @@ export interface Caption {
   readonly body: string;
   readonly credits_line: string;
   readonly hashtags: readonly string[];
-  /** Something of the note may not be published. */
+  /** Contact data was removed from the note. */
   readonly filtered: boolean;
 }
 
 interface PlatformHabits {
   readonly title: (title: string, subject: Subject) => string;
   readonly mostTags: number;
-  /** What stands between two sentences. */
+  /** Separates the sentences. */
   readonly joiner: string;
   readonly mostSentences: number;
 }
@@ -50,12 +50,12 @@ const habits: Readonly<Record<PlatformKey, PlatformHabits>> = {
   douyin: { title: (title) => title, mostTags: 5, joiner: '', mostSentences: 3 },
 };
 
-/** Numbers by which somebody can be reached have no place in a post. */
+/** Phone numbers and the like, which are removed from posts. */
 const contact = /\d{7,}/g;
 
 const sentence = (text: string) => (text === '' || /[。！？!?.…~～]$/.test(text) ? text : `${text}。`);
 
-/** What a note begins with, if a title has room for the whole of it. */
+/** The note's first sentence; empty when it is too long for a title. */
 function firstSentence(note: string): string {
   const [first = ''] = note.split(/[。！？!?…~～\n]/);
   return isLonger(first.trim(), 16) ? '' : first.trim();

@@ -26,7 +26,7 @@ const views = [
   ['特写', '缓慢拉远'],
 ] as const;
 
-/** How to make a film out of so many works, in their order. */
+/** Instructions for cutting a video from the chosen works, in their order. */
 export function writeVideo({ subject, platform, bodyStyle, note, count, credits }: CaptionOrder) {
   const { ratio, seconds } = formats[platform];
   const { bpm, music, cut, en } = moods[bodyStyle];

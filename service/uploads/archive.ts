@@ -1,6 +1,6 @@
 import type { Members } from '../billing/members.ts';
 
-/** Whether the service keeps the untouched files of this user. */
+/** Whether this user may have untouched files kept, and if not, why. */
 export function archiveFor(members: Members, userId: number) {
   const vip = members.isMember(userId);
   return {

@@ -6,7 +6,7 @@ import { mostDrafts } from './drafts.ts';
 import { directTypes, ticketPath, tokenField } from './tickets.ts';
 import { videoTool } from './video/video-routes.ts';
 
-/** How pictures are uploaded. What a user has settled for uploads is the default for each new one. */
+/** The rules for uploads. The user's upload settings are the defaults for new pictures. */
 export function uploadConfig(desk: UploadDesk, userId: number): Json {
   const { watermark, training, shootingParamsPublic } = desk.accounts.get(userId).preferences;
   return {
@@ -24,7 +24,7 @@ export function uploadConfig(desk: UploadDesk, userId: number): Json {
     required_tags: [
       { name_zh: '场景', rule: 'leaf', confirm: false, nofill: false },
       { name_zh: '角色', rule: 'leaf', confirm: true, nofill: false },
-      // People rarely stand in the same way twice.
+      // The pose rarely stays the same from one picture to the next.
       { name_zh: '姿势', rule: 'leaf', confirm: false, nofill: true },
     ],
     tag_add: tagAddRules,

@@ -7,7 +7,7 @@ import { Drafts } from './drafts.ts';
 import { Storing } from './storing.ts';
 import { Tickets } from './tickets.ts';
 
-/** What all requests about uploads work with. */
+/** Everything that the requests for uploads share. */
 export class UploadDesk {
   readonly context: ServiceContext;
   readonly accounts: AccountBook;
@@ -27,7 +27,7 @@ export class UploadDesk {
     this.storing = new Storing(context, this.works);
   }
 
-  /** Refuses whoever has to bind a phone number first. */
+  /** Refuses users who have to bind a phone number first. */
   admit({ userId }: Call): void {
     if (needsPhone(this.accounts.get(userId))) {
       throw new Refusal(403, 'phone_verification_required', '绑定中国大陆手机号后才能上传作品。');

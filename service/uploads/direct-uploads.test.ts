@@ -13,7 +13,7 @@ async function openTicket(size: number, purpose = 'draft') {
   const body = { filename: '海 1.jpg', size, content_type: 'image/jpeg', purpose };
   const { json } = await tavlo.call('demo', 'POST', '/api/upload/direct-ticket', body);
   const { url, fields, file_field } = json.upload as { url: string; fields: string[][]; file_field: string };
-  /** As a client sends it to the storage: without a session. */
+  /** Sends a file to the storage like a client, without a session. */
   const send = (bytes: Uint8Array) => {
     const form = new FormData();
     for (const [name = '', value = ''] of fields) form.append(name, value);

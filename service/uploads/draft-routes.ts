@@ -41,13 +41,13 @@ const describe = (draft: Draft): Json => ({
   shooting_params_public: draft.shooting_params_public,
 });
 
-/** Pictures that wait to be published, and what the service proposes for them. */
+/** Drafts, and the tags and places that the service suggests for them. */
 export const draftRoutes = (desk: UploadDesk): Route[] => {
   const { drafts, accounts, tickets } = desk;
   const { store } = desk.context;
   const draftOf = ({ params, userId }: Call) => drafts.get(params.id, userId);
 
-  /** Nobody's position is read who hasn't allowed it. */
+  /** Uses the photo's position only with the user's consent. */
   const placesFor = ({ position }: Photo, userId: number) =>
     position && accounts.get(userId).preferences.photoLocation
       ? placesNear(store, userId, position)
@@ -97,7 +97,7 @@ export const draftRoutes = (desk: UploadDesk): Route[] => {
       drafts.change(draftOf(call), call.body);
       return {};
     }),
-    // A request can arrive twice: what has gone already is removed.
+    // The request may be repeated: deleting a missing draft succeeds too.
     remove(`${base}/:id`, ({ params, userId }) => {
       const draft = drafts.of(userId).find((one) => one.id === params.id);
       if (draft) drafts.remove(draft);

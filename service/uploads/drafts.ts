@@ -6,7 +6,7 @@ import { readFlag, wholeOf } from '../core/read-fields.ts';
 import type { Photo } from './read-photo.ts';
 import type { NamedFile } from './tickets.ts';
 
-/** What a user has chosen for a picture that is not published yet, as clients write and read it. */
+/** The user's choices for a draft, in the format that clients send and read. */
 interface Choices {
   queue_order: number;
   watermark: boolean;
@@ -16,17 +16,17 @@ interface Choices {
   pose: Json | null;
   draft_edited: boolean;
   selected_tag_ids: number[];
-  /** Whether others may see how it was taken; null when no client has ever said so. */
+  /** Whether the camera settings are public; null when no client has ever said so. */
   shooting_params_public: boolean | null;
 }
 
-/** A picture that waits to be published. */
+/** An uploaded picture that isn't published yet. */
 export interface Draft extends Choices {
   readonly id: string;
   readonly userId: number;
   readonly name: string;
   readonly size: number;
-  /** The stored files: the picture, and its lighting diagram if there is one. */
+  /** The names of the stored files; `lighting` is empty without a diagram. */
   readonly file: string;
   lighting: string;
   readonly photo: Photo;
@@ -36,14 +36,14 @@ export const mostDrafts = 50;
 const longestPose = 50_000;
 const mostTags = 500;
 
-/** Pictures are turned by these degrees to the right. */
+/** Reads a clockwise rotation; refuses anything but quarter turns. */
 export function readRotation(value: unknown): number {
   const degrees = wholeOf(value);
   if (![-90, 0, 90, 180].includes(degrees ?? NaN)) throw badRequest('图片只能转 90° 或 180°。');
   return degrees ?? 0;
 }
 
-/** How each key of a change is read; keys that don't come stay as they are. */
+/** Reads each field of a change. Missing fields stay as they are. */
 const readers: { readonly [key in keyof Choices]: (fields: Json) => Choices[key] } = {
   queue_order: (fields) => wholeOf(fields.queue_order) ?? 0,
   watermark: (fields) => readFlag(fields, 'watermark'),
@@ -61,13 +61,13 @@ const readers: { readonly [key in keyof Choices]: (fields: Json) => Choices[key]
   shooting_params_public: (fields) => readFlag(fields, 'shooting_params_public'),
 };
 
-/** All pictures that wait to be published. Each is its owner's alone. */
+/** All drafts. Each is visible to its owner only. */
 export class Drafts {
   readonly #context: ServiceContext;
 
   constructor(context: ServiceContext) {
     this.#context = context;
-    // Data written by an older version doesn't say it.
+    // Older data lacks this field.
     for (const draft of this.#all) draft.shooting_params_public ??= null;
   }
 
@@ -83,7 +83,7 @@ export class Drafts {
     for (const draft of this.#all.filter(({ userId }) => hasLeft(userId))) this.remove(draft);
   }
 
-  /** Those whose pictures can still be read. */
+  /** The drafts whose file is still complete. */
   readable(userId: number): Draft[] {
     return this.of(userId).filter((one) => this.#context.store.findFile(one.file)?.size === one.size);
   }
@@ -123,7 +123,7 @@ export class Drafts {
     return draft;
   }
 
-  /** The picture itself, if it is still what was stored. */
+  /** The draft's file. Refuses when it is missing or incomplete. */
   fileOf({ file, size }: Draft): StoredFile {
     const found = this.#context.store.findFile(file);
     if (!found) throw new Refusal(409, 'upload_draft_file_missing', '暂存的图片已丢失，请重新上传。');
@@ -146,7 +146,7 @@ export class Drafts {
     for (const name of [draft.file, draft.lighting]) this.#context.store.removeFile(name);
   }
 
-  /** The draft has become a work, which has its files now. */
+  /** Removes the draft but not its files, which now belong to the published work. */
   release(draft: Draft): void {
     this.#all.splice(this.#all.indexOf(draft), 1);
   }

@@ -1,10 +1,7 @@
 import { badRequest, type Call, type Json, type ServiceContext } from '../core/area.ts';
 import type { HasLeft } from '../core/leavers.ts';
 
-/**
- * The replies to all uploads that went through, by account and key: what arrives again gets the first reply,
- * and no second work is made.
- */
+/** The replies to all finished uploads, by account and key: a repeated request makes no second work. */
 export class FinishedUploads {
   readonly #context: ServiceContext;
   readonly #running = new Map<string, Promise<Json>>();
@@ -43,7 +40,7 @@ export class FinishedUploads {
     for (const mark of Object.keys(replies)) if (hasLeft(Number(mark.split(' ')[0]))) delete replies[mark];
   }
 
-  /** What became of the uploads with these keys; nothing of those that never began. */
+  /** The state of the uploads with these keys. Unknown ones are left out. */
   find(userId: number, keys: readonly string[]): Json[] {
     return keys.flatMap((key) => {
       const mark = markOf(userId, key);

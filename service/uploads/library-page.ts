@@ -15,8 +15,8 @@ import { readPhoto } from './read-photo.ts';
 const path = '/upload';
 
 /**
- * The answer comes in the place of the form, so that no way back leads to an empty one. Refused before this page is
- * asked, or when it could not be saved, it is no page: its words stand in the form, and the choice stays.
+ * Sends the form by script and puts the result in its place, so that "back" doesn't lead to an empty form. A
+ * refusal comes as JSON: its message shows in the form, which keeps the chosen files.
  */
 const inPlace = html`<script>
 document.addEventListener('submit', async (event) => {
@@ -44,7 +44,7 @@ document.addEventListener('submit', async (event) => {
 });
 </script>`;
 
-/** The web page for uploading. So far it takes pictures for the private library alone. */
+/** The web page for uploads, so far for the private library only. */
 export const libraryPage = (desk: UploadDesk): Route[] => {
   const { context, works, storing } = desk;
   const library = new Library(new WorkDesk(context));

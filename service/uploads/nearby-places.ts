@@ -5,7 +5,7 @@ import type { Store } from '../core/store.ts';
 import { outsidePlaces } from '../works/outside-places.ts';
 import { describePlace, placesFor } from '../works/places.ts';
 
-/** Where the places of the library and of the map lie, by their names. */
+/** The positions of the sample places, by name. */
 const positions: Readonly<Record<string, Position>> = {
   '西湖 · 曲院风荷': [30.2524, 120.1286],
   外滩观景平台: [31.2397, 121.4906],
@@ -36,7 +36,7 @@ const positions: Readonly<Record<string, Position>> = {
   文林街: [25.0531, 102.7011],
 };
 
-/** Nothing for places that people have proposed. */
+/** `undefined` for places that users have added. */
 export const positionOfPlace = (name: string): Position | undefined => positions[name];
 
 function distance(position: Position, name: string): number {
@@ -44,11 +44,14 @@ function distance(position: Position, name: string): number {
   return place ? kilometresBetween(position, place) : Infinity;
 }
 
-/** In kilometres: so near that the picture was made there, and near enough to be offered. */
+/** In kilometres: within `there` the picture was taken at the place, within `near` the place is suggested. */
 const [there, near] = [0.3, 10];
 const mostOffered = 5;
 
-/** The place where a picture was made, when its position leaves no doubt, else those around it. */
+/**
+ * `at` is the place where the picture was taken, if its position is close enough. Otherwise `around` has
+ * places nearby.
+ */
 export function placesNear(
   store: Store,
   userId: number,

@@ -6,7 +6,7 @@ import { textOf } from '../core/values.ts';
 import type { UploadDesk } from './desk.ts';
 import { readPhoto } from './read-photo.ts';
 
-/** What to say for each pose, from the feet up. */
+/** Instructions for each pose, from the feet up. */
 const guidance: Readonly<Record<string, readonly string[]>> = {
   正面: ['双脚前后错开，重心放在后脚。', '肩膀放松，双手轻轻交叠在身前。', '下巴收一点，平视镜头。'],
   侧身: ['身体转向一侧，前脚脚尖朝外。', '靠近镜头的手臂离开腰线。', '只把脸转回镜头三分之一。'],
@@ -20,7 +20,7 @@ const guidance: Readonly<Record<string, readonly string[]>> = {
 };
 const general = ['先站稳，再加手部动作。', '肩膀放松，看向镜头旁边。'];
 
-/** What a photographer has to mind there. */
+/** Advice for the photographer, by kind of scene. */
 const notes: Readonly<Record<string, string>> = {
   室内: '靠近窗边，用侧光拍出轮廓。',
   自然: '机位放低，给天空和地面留出层次。',
@@ -28,7 +28,7 @@ const notes: Readonly<Record<string, string>> = {
   漫展: '找一面干净的墙，离背景至少两米。',
 };
 
-/** How to come into a pose, by the tags alone. */
+/** Builds the instructions from the picture's tags. */
 function guide(lines: readonly (readonly string[])[]): Json {
   const below = (root: string) => lines.filter(([name]) => name === root);
   const poses = below('姿势').map((line) => line.at(-1)!);
@@ -46,7 +46,7 @@ function guide(lines: readonly (readonly string[])[]): Json {
   };
 }
 
-/** What an AI says of the pose in a picture, for credits. The same picture with the same tags is charged once. */
+/** Plays the AI that describes a pose, for credits. The same picture with the same tags is charged once. */
 export const poseRoutes = ({ context }: UploadDesk): Route[] => [
   post('/api/pose/analyze', async ({ body, files, userId }) => {
     const picture = files.find(({ field }) => field === 'image');

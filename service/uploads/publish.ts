@@ -22,7 +22,7 @@ interface Source {
   readonly draft?: Draft;
 }
 
-/** Makes a work of a draft, or of each picture that comes with the request. */
+/** Publishes a draft, or each picture that comes with the request. */
 export async function publish(desk: UploadDesk, call: Call): Promise<Json> {
   const { body, userId } = call;
   if (readFlag(body, 'from_draft')) {
@@ -36,7 +36,7 @@ export async function publish(desk: UploadDesk, call: Call): Promise<Json> {
   });
 }
 
-/** What the form says of the work; it goes before what the draft says. */
+/** The choices in the form, which override those of the draft. */
 function readForm({ context, accounts, members }: UploadDesk, { body, userId }: Call) {
   const tags = readTags(context.store, textOf(body.tags).split(',').filter(Boolean));
   const placeId = wholeOf(body.place_id) ?? null;
@@ -59,7 +59,7 @@ function readForm({ context, accounts, members }: UploadDesk, { body, userId }: 
   };
 }
 
-/** Without a wait: either all of it happens, or nothing. */
+/** Without any `await`, so that it is done completely or not at all. */
 function accept(desk: UploadDesk, call: Call, sources: readonly Source[]): Json {
   const { context, drafts, works, storing } = desk;
   const { hasOriginal, turns, mark, hasLighting, ...chosen } = readForm(desk, call);
@@ -73,7 +73,7 @@ function accept(desk: UploadDesk, call: Call, sources: readonly Source[]): Json 
       ownerId: call.userId,
       createdAt: nextMoment(context),
       title: titleFrom(tagsOf(context.store), chosen.tags),
-      // Somebody has to look at it when the maker contradicts the file.
+      // The file is labelled as made by AI, and the user denies it: the work needs a review.
       state: photo.hasAiLabel && !chosen.isAi ? 'in_review' : 'public',
       picture: { id: newPictureId(), width, height, turns, mark, hasOriginal },
       lightingUrl: lighting ? openAddress(lighting) : '',
@@ -96,7 +96,7 @@ function accept(desk: UploadDesk, call: Call, sources: readonly Source[]): Json 
   };
 }
 
-/** Clients say which of the two marks they mean; "0" is none. */
+/** The watermark's text: "1" asks for the nickname, "2" for the id. */
 function markFor(maker: Account, mode: string): string {
   if (mode !== '1' && mode !== '2') return '';
   return markOf(maker, mode === '2' ? 'id' : 'nickname');
@@ -108,12 +108,12 @@ const titleFrom = (tags: readonly Tag[], ids: readonly number[]): string =>
     .map((id) => tags.find((tag) => tag.tag_id === id)?.name)
     .join(' · ');
 
-/** Steps come as texts, or as objects that hold one. */
+/** Steps may be texts, or objects with a `text`. */
 function readPose(pose: Json): Pose {
   const steps = Array.isArray(pose.guidance_steps) ? pose.guidance_steps : [];
   return {
     summary: textOf(pose.pose_summary),
-    // Whoever shows them numbers them.
+    // Clients number the steps themselves.
     steps: steps.map((step) => withoutOwnNumber(textOrEmpty(asJsonMap(step).text ?? step))),
     start: textOf(pose.guidance_start),
     note: textOf(pose.photographer_note),

@@ -5,25 +5,25 @@ import { drawSent, mostPictureBytes, openUpright, pixelsOf, readMetadata } from 
 import type { Position } from '../core/position.ts';
 import type { ShootingParams } from '../works/work.ts';
 
-/** What the service has found out about an uploaded picture. */
+/** What the service has read from an uploaded picture. */
 export interface Photo {
   readonly type: string;
   readonly ending: string;
-  /** As it stands upright. */
+  /** The size after turning the picture upright. */
   readonly width: number;
   readonly height: number;
-  /** The colours of its nine fields, row by row: red, green and blue of each. */
+  /** The mean colours of a 3 × 3 grid, row by row: red, green and blue of each. */
   readonly colours: readonly number[];
-  /** The file says that an AI has made it. */
+  /** The file is labelled as made by AI. */
   readonly hasAiLabel: boolean;
   readonly position: Position | null;
   readonly params: ShootingParams | null;
 }
 
-/** The formats that are taken, and the ending of each. */
+/** The accepted formats with their file endings. */
 const endings: Readonly<Record<string, string>> = { jpeg: 'jpg', png: 'png', webp: 'webp', tiff: 'tif' };
 
-/** Reads a picture to its end: half of one has a head like a whole one. */
+/** Decodes the whole picture, as the head of a truncated file looks fine. */
 export async function readPhoto({ path, size }: StoredFile): Promise<Photo> {
   if (size === 0) throw badRequest('这是一个空文件，请重新选择。', 'file_empty');
   if (size > mostPictureBytes) throw badRequest('图片太大，单张不能超过 30 MB。', 'file_too_large');
@@ -58,7 +58,7 @@ function exifOf({ exif }: Metadata): Partial<Exif> {
   }
 }
 
-/** Makers of pictures write one of these into the file when an AI was at work. */
+/** Texts in the metadata that label a picture as made by AI. */
 const aiMarks = ['AIGC', 'trainedAlgorithmicMedia'];
 
 function saysAi({ exif, xmp, iptc, comments = [] }: Metadata): boolean {
@@ -66,7 +66,7 @@ function saysAi({ exif, xmp, iptc, comments = [] }: Metadata): boolean {
   return aiMarks.some((mark) => texts.some((text) => text?.includes(mark)));
 }
 
-/** Phones that keep the place to themselves fill its fields with zeros. */
+/** Phones that hide the place fill its fields with zeros. */
 function positionOf({ GPSInfo: gps = {} }: Partial<Exif>): Position | null {
   const degrees = ([whole = NaN, minutes = 0, seconds = 0]: readonly number[] = []) =>
     whole + minutes / 60 + seconds / 3600;
@@ -79,7 +79,7 @@ function positionOf({ GPSInfo: gps = {} }: Partial<Exif>): Position | null {
 function paramsOf({ Image: image = {}, Photo: photo = {} }: Partial<Exif>): ShootingParams | null {
   const { Make: make = '', Model: model = '' } = image;
   const { ExposureTime: seconds, FNumber: aperture, ISOSpeedRatings: speed, LensModel: lens = '' } = photo;
-  // Many models name their maker already.
+  // Many model names begin with the maker already.
   const camera = (model.startsWith(make.split(' ')[0] ?? '') ? model : `${make} ${model}`).trim();
   const exposure = [
     seconds && (seconds < 0.4 ? `1/${Math.round(1 / seconds)}s` : `${seconds}s`),

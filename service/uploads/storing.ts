@@ -8,18 +8,18 @@ import { drawSizes } from '../works/uploaded-picture.ts';
 import type { Work } from '../works/work.ts';
 import type { WorkBook } from '../works/work-book.ts';
 
-/** An accepted work whose picture is still to be drawn in its sizes. */
+/** An accepted work whose picture has not been resized yet. */
 interface Waiting {
   readonly work: Work;
   readonly file: string;
-  /** Why nothing came of it; empty until then. */
+  /** The error code once it has failed; empty before. */
   error: string;
 }
 
-/** How long a full disk is left alone. */
+/** The pause before another try when the disk is full. */
 const pauseMs = 60_000;
 
-/** Makes works of accepted uploads, one at a time. What a restart or a full disk interrupts begins again. */
+/** Turns accepted uploads into works, one at a time. After a restart or with a full disk it tries again. */
 export class Storing {
   readonly #context: ServiceContext;
   readonly #works: WorkBook;
@@ -51,12 +51,12 @@ export class Storing {
     dropFrom(this.#waiting, ({ work }) => hasLeft(work.ownerId));
   }
 
-  /** Resolves when all that has been added so far is a work, or has failed. */
+  /** Resolves when every upload so far is a work, or has failed. */
   get settled(): Promise<void> {
     return this.#last;
   }
 
-  /** How far an upload has come; nothing for what isn't on its way. */
+  /** The state of an upload; `undefined` when it isn't waiting here. */
   statusOf(id: string, userId: number): { status: string; error_code: string } | undefined {
     const one = this.#waiting.find(({ work }) => work.id === id && work.ownerId === userId);
     return one && { status: one.error ? 'failed' : 'processing', error_code: one.error };
@@ -80,7 +80,7 @@ export class Storing {
       if (isDiskFull(error)) throw error;
     });
     if (!this.#waiting.includes(one)) {
-      // Its maker has left meanwhile.
+      // Its owner has deleted the account meanwhile.
       for (const name of Object.values(files ?? {})) store.removeFile(name);
       return;
     }

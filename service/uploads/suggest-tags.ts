@@ -1,12 +1,12 @@
 import { characterTags, type Tag, tagLine } from '../catalog/tags.ts';
 import type { Json } from '../core/area.ts';
 
-/** How a picture looks as a whole, each from 0 to 1 but for the hue in degrees. */
+/** The overall look of a picture. `hue` is in degrees, saturation and light are from 0 to 1. */
 interface Look {
   readonly hue: number;
   readonly saturation: number;
   readonly light: number;
-  /** A number of its own for every mix of colours. */
+  /** A hash of the colours, for choices that only have to be constant. */
   readonly mix: number;
 }
 
@@ -31,7 +31,7 @@ function lookOf(colours: readonly number[]): Look {
   };
 }
 
-/** The scene that the colours speak for, and whether they do so clearly. */
+/** The scene that the colours suggest, and whether they do so clearly. */
 function sceneOf({ hue, saturation, light }: Look): readonly [name: string, isClear: boolean] {
   if (light < 0.25) return ['影棚', light < 0.15];
   if (saturation < 0.12) return light > 0.8 ? ['雪地', true] : ['老街', false];
@@ -57,7 +57,7 @@ export interface Suggestion extends Json {
   readonly multi: Readonly<Record<string, { readonly tag_ids: readonly number[] }>>;
 }
 
-/** The tags that fit a picture, by its colours alone: the same picture always gets the same ones. */
+/** Suggests tags by the picture's colours alone, so that the same picture always gets the same ones. */
 export function suggestTags(tags: readonly Tag[], colours: readonly number[]): Suggestion {
   const look = lookOf(colours);
   const [scene, isClear] = sceneOf(look);

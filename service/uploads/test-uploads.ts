@@ -34,7 +34,7 @@ export const formWith = (
   return form;
 };
 
-/** The service with people who upload. */
+/** The service with helpers for uploads. */
 export async function openUploads(options?: Partial<ServiceOptions>) {
   const tavlo = await openWorks(options);
   const { call, get } = tavlo;
@@ -66,7 +66,7 @@ export async function openUploads(options?: Partial<ServiceOptions>) {
     for (const [name, value] of Object.entries(all)) form.append(name, String(value));
     return call(who, 'POST', '/api/upload', form, { 'x-tavlo-idempotency-key': key });
   };
-  /** Waits until nothing is on its way any more, and gives what became of it. */
+  /** Waits until the upload is stored or has failed, and returns its status. */
   const settled = async (who: 'demo' | 'other', id: unknown): Promise<Json> => {
     for (;;) {
       const reply = await get(who, `/api/image/${id}/storage-status`);

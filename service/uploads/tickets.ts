@@ -29,13 +29,13 @@ const purposes = ['draft', 'upload'] as const;
 type Purpose = (typeof purposes)[number];
 const validMs = 30 * 60_000;
 
-/** Allows one file to go straight to the storage; whoever has its token can use the file once. */
+/** Permits one file to be sent straight to the storage. Its token can be used once. */
 interface Ticket {
   readonly userId: number;
   readonly purpose: Purpose;
   readonly name: string;
   readonly size: number;
-  /** What the storage knows it by. */
+  /** The file's name in the storage. */
   readonly key: string;
   readonly until: number;
   file?: StoredFile;
@@ -45,7 +45,7 @@ export interface NamedFile extends StoredFile {
   readonly name: string;
 }
 
-/** Files on their way. None outlives the service: who comes too late sends the file itself. */
+/** All open tickets. They are lost when the service restarts: clients then send the file itself. */
 export class Tickets {
   readonly #context: ServiceContext;
   readonly #tickets = new Map<string, Ticket>();
@@ -71,7 +71,7 @@ export class Tickets {
     return { token, upload: { url: serviceAddress + storagePath, fields, file_field: 'file' } };
   }
 
-  /** What the storage answers to a file. */
+  /** Plays the storage that receives the file. */
   receive({ body, files }: Call): RawReply {
     const ticket = [...this.#tickets.values()].find((one) => one.key === body.key);
     const file = files.find((one) => one.field === 'file');
@@ -85,7 +85,10 @@ export class Tickets {
     return new RawReply(204, {});
   }
 
-  /** The files that a request brings, itself or by tokens. They are gone after it, unless they are kept. */
+  /**
+   * Passes the request's files to `use`, whether they are in the request or named by tokens. They are deleted
+   * afterwards, unless `use` has moved them.
+   */
   async withFiles<T>(
     call: Call,
     field: string,

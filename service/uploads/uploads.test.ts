@@ -26,13 +26,13 @@ async function fetchPicture(address: unknown) {
   return Buffer.from(await reply.arrayBuffer());
 }
 
-/** The colour in the middle of the upper half. */
+/** The mean colour of the upper half. */
 async function colourAbove(bytes: Buffer): Promise<number[]> {
   return [...(await sharp(bytes).resize(1, 2, { fit: 'fill' }).raw().toBuffer())].slice(0, 3);
 }
 
 test('a published draft stands everywhere with all that was chosen for it, and is no draft any more', async () => {
-  // Held upright: the camera has written the picture lying, red on its left, and how to turn it.
+  // A photo in portrait: the file has it lying on its side, red on the left, with a note how to turn it.
   const half = { create: { width: 1500, height: 2000, channels: 3, background: '#e01010' } } as const;
   const bytes = await sharp({ create: { ...half.create, width: 3000, background: '#1010e0' } })
     .composite([{ input: await sharp(half).png().toBuffer(), left: 0, top: 0 }])
@@ -83,11 +83,11 @@ test('a published draft stands everywhere with all that was chosen for it, and i
   expect(await detailOf('demo', id)).toMatchObject({
     shooting_params: { camera: 'SONY ILCE-7M4', lines: ['SONY ILCE-7M4', '1/200s · f/2.8'] },
   });
-  // Others see it: it must not say where it was taken.
+  // The diagram is public, so it must not contain the place where it was taken.
   const shownDiagram = await sharp(await fetchPicture(work.lighting_url)).metadata();
   expect([shownDiagram.width, shownDiagram.exif]).toEqual([300, undefined]);
 
-  // Upright red was above; turned by half, blue is.
+  // Upright, red was at the top. After a half turn blue is.
   const { thumb, standard, high } = work.media_sources as Json;
   for (const [address, height] of [
     [thumb, 420],
@@ -130,7 +130,7 @@ test('a long screenshot of 16 bits is published with its text and its colours', 
   for (const address of [high, standard]) {
     const shown = await fetch(tavlo.service.base + address);
     const picture = Buffer.from(await shown.arrayBuffer());
-    // By this the app knows a picture that it has to make smaller.
+    // The app needs the length to tell which pictures it has to shrink.
     expect(shown.headers.get('content-length')).toBe(String(picture.length));
     const read = await sharp(picture).metadata();
     sizes.push([read.width, read.height]);
@@ -151,7 +151,7 @@ test('one key makes one work: sent twice at once, after a lost answer, and after
   const found = (await tavlo.get('demo', '/api/upload-idempotency?keys=first,unknown')).items as Json[];
   expect(found).toMatchObject([{ key: 'first', state: 'done', response: { ok: true } }]);
   const { image_ids } = found[0]!.response as Json;
-  // Of a file, which takes a while to be read.
+  // From a file, which takes a moment to read, so that the two requests overlap.
   const send = () => {
     const form = formWith('files', bytes, 'a.jpg', { tags: tavlo.tagId('海边') });
     return tavlo.call('demo', 'POST', '/api/upload', form, { 'x-tavlo-idempotency-key': 'second' });
@@ -242,7 +242,7 @@ test('drafts whose files are gone or cut are counted, refused and cleared', asyn
   expect(storedFiles()).toEqual([]);
 });
 
-/** A picture that says it has this size. */
+/** A tiny PNG whose header claims this size. */
 async function headOfPng(width: number, height: number): Promise<Buffer> {
   const png = await sharp({ create: { width: 1, height: 1, channels: 3, background: '#888' } })
     .png()
@@ -258,10 +258,10 @@ test('only whole pictures become drafts', async () => {
   const bodies: [Uint8Array, string][] = [
     [new Uint8Array(), 'file_empty'],
     [Buffer.from('a text'), 'file_type_unsupported'],
-    // Its last two bytes hold nothing of it: without them alone, one in fifty passes.
+    // A cut of only the last two bytes, the end marker, would go unnoticed in one of fifty photos.
     [photo.subarray(0, -20), 'file_damaged'],
     [photo.subarray(0, photo.length / 2), 'file_damaged'],
-    // What it is stands at its end.
+    // A TIFF has its directory at the end.
     [(await sharp(photo).tiff().toBuffer()).subarray(0, 5_000), 'file_damaged'],
     [await headOfPng(20_000, 14_000), 'file_too_large'],
     [new Uint8Array(30 * 1024 * 1024 + 1), 'file_too_large'],

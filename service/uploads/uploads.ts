@@ -11,7 +11,7 @@ import { similarityRoutes } from './similar/similarity-routes.ts';
 import { ticketRoutes } from './tickets.ts';
 import { videoRoutes } from './video/video-routes.ts';
 
-/** How pictures become works: drafts, what is proposed for them, and the final upload. */
+/** Everything from drafts with their suggestions to the published work. */
 export const createUploads: CreateArea = (context) => {
   const desk = new UploadDesk(context);
   const finished = new FinishedUploads(context);

@@ -3,7 +3,7 @@ import type { ApiClient } from '../net/api-client.ts';
 import { unreadableReply } from '../net/api-error.ts';
 import { asJsonMap, jsonToDouble, textOrEmpty } from '../values/json.ts';
 
-/** The signed-in user: the handle first, then the profile behind its id. */
+/** The signed-in user, by two requests: the first tells the id, the second the profile of that id. */
 export async function fetchAccountSummary(api: ApiClient): Promise<AccountSummary> {
   const options = { clearSessionOnEnd: false };
   const own = await api.requestJson('GET', '/api/user/handle', options);

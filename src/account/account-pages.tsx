@@ -5,7 +5,7 @@ import { parseUrl } from '../platform/parse-url.ts';
 import { lazyView } from '../ui/pages/lazy-view.tsx';
 import { AppealPage } from './auth/auth-pages.tsx';
 
-/** A page for `pushPage`, which it tells its result. */
+/** A page to open with `pushPage`: it calls `close` with its result. */
 export type AccountPage = (close: (result?: boolean) => void) => ComponentChildren;
 
 const ProfileSetupPage = lazyView(() =>

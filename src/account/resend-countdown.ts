@@ -2,7 +2,7 @@ import { type ReadonlySignal, signal } from '@preact/signals';
 import type { Clock } from '../platform/dependencies.ts';
 
 /**
- * The seconds until another code may be sent. They are reckoned by clocks: timers sleep while the user
+ * The seconds until another code may be sent. They are computed from clocks, as timers stop while the user
  * reads the code in another app.
  */
 export class ResendCountdown {
@@ -19,7 +19,8 @@ export class ResendCountdown {
     this.stop();
     const [now, elapsed] = [this.#clock.now(), this.#clock.elapsed()];
     const tick = () => {
-      // One of them may be set back meanwhile, the other one may stand still while the phone sleeps.
+      // The time of day may be set back meanwhile, and the other clock may stop while the phone sleeps: the
+      // later one counts.
       const passed = Math.max(this.#clock.now() - now, this.#clock.elapsed() - elapsed);
       this.#secondsLeft.value = Math.max(0, Math.ceil(seconds - passed / 1000));
       if (this.#secondsLeft.value === 0) clearInterval(this.#timer);

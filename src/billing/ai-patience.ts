@@ -1,2 +1,2 @@
-/** An AI needs longer than other requests: one that is given up may still have to be paid. */
+/** The timeout for requests to an AI. Credits may be charged even if the app stops waiting, so it is long. */
 export const aiPatienceMs = 120_000;

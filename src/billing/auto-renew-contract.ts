@@ -1,6 +1,6 @@
 import { isJsonObject, type JsonObject, jsonIntOrNull, textOrEmpty } from '../values/json.ts';
 
-/** The agreement that each further month is charged by itself. Who has none gets a reply without a status. */
+/** Reads the contract for automatic monthly payments. For users without one the reply has no status. */
 export function readAutoRenewContract(reply: JsonObject) {
   const status = textOrEmpty(reply.status);
   return {
@@ -9,7 +9,7 @@ export function readAutoRenewContract(reply: JsonObject) {
     isCancelled: status === 'CANCELLED',
     cancelledText: textOrEmpty(reply.cancelled_text),
     terminationText: textOrEmpty(reply.termination_text),
-    /** The days of a single month that was paid without signing anything. */
+    /** The length of a single month that was paid without signing a contract. */
     unsignedDays: isJsonObject(reply.unsigned_paid) ? (jsonIntOrNull(reply.days) ?? 0) : undefined,
     periodEnd: jsonIntOrNull(reply.period_end),
     /** A charge is under way: it may still succeed, whatever is cancelled now. */

@@ -41,7 +41,7 @@ export interface CheckoutReply {
 
 export type QueueCounts = Readonly<Record<string, number>>;
 
-/** For the session in which it is made: what one user buys or ends is never sent for the next one. */
+/** Belongs to the session in which it was created: no purchase is ever sent in the name of the next user. */
 export class BillingApi {
   readonly #requestJson: ApiClient['requestJson'];
 
@@ -54,7 +54,7 @@ export class BillingApi {
     return readBillingOverview(await this.#requestJson('GET', '/api/app/v1/billing/overview', { signal }));
   }
 
-  /** How many queues the user has, by the names that the quotas use; nothing when it can't be told. */
+  /** How many queues the user has, by the names that the quotas use; `undefined` when the request fails. */
   async fetchQueueCounts(signal?: AbortSignal): Promise<QueueCounts | undefined> {
     try {
       const reply = await this.#requestJson('GET', '/api/reference-queues', { requireOk: false, signal });
@@ -107,7 +107,8 @@ export class BillingApi {
   async #endAutoRenew(way: 'cancel' | 'refund'): Promise<AutoRenewContract> {
     const options = { requireOk: false, body: { confirmed: true } };
     const reply = await this.#requestJson('POST', `/api/billing/auto-renew/${way}`, options);
-    // Without a status nobody knows whether it has ended: the contract has to be asked for again.
+    // Without a status nobody knows whether the contract has ended: after this error the caller loads it
+    // again.
     if (!tells(reply, 'status')) throw unreadableReply(200);
     return readAutoRenewContract(reply);
   }
@@ -135,7 +136,7 @@ export function readCheckoutReply(reply: JsonObject): CheckoutReply {
   };
 }
 
-/** Names one purchase: whoever could guess it could claim the order. */
+/** A key for one purchase. It must not be guessable, as whoever sends it gets the order. */
 export function newAppRequestId(): string {
   const digits = Array.from(crypto.getRandomValues(new Uint8Array(14)), (value) => (value & 15).toString(16));
   return `app-${digits.join('')}`;

@@ -27,17 +27,17 @@ export class BillingDocuments extends PageState<BillingOverview> {
     return this.#api.fetchOverview(signal);
   }
 
-  /** Overtakes a load that has begun before: what it brings may be older than the change that asks for this one. */
+  /** Cancels an earlier load: its replies may be older than the change after which this one was called. */
   override async load(): Promise<void> {
     await Promise.all([super.load(), this.loadContract(), this.#loadQueueCounts()]);
   }
 
-  /** The same behind the user's back: a failure says nothing. */
+  /** The same in the background: failures are not shown. */
   async refresh(): Promise<void> {
     await Promise.all([this.follow(), this.loadContract(), this.#loadQueueCounts()]);
   }
 
-  /** Gives the contract as it is now; nothing when that can't be told. */
+  /** Gives the contract as it is now; `undefined` when the request fails. */
   async loadContract(): Promise<AutoRenewContract | undefined> {
     try {
       const contract = await this.newest('contract', (signal) => this.#api.fetchAutoRenew(signal));
@@ -62,18 +62,18 @@ export class BillingDocuments extends PageState<BillingOverview> {
     if (counts) this.#queueCounts.value = counts;
   }
 
-  /** The membership as far as it is known here. */
+  /** The membership as last loaded, as a text to compare. */
   get standing(): string {
     return standingOf(this.reply.peek(), this.#contract.peek());
   }
 
-  /** The same as it is now, whatever the pages show. Fails when a part of it can't be told. */
+  /** The same, read from the service now. Fails when one of the requests does. */
   async fetchStanding(): Promise<string> {
     return standingOf(...(await Promise.all([this.#api.fetchOverview(), this.#api.fetchAutoRenew()])));
   }
 }
 
-/** Changes when a membership or a contract begins, is prolonged or charged. */
+/** A text to compare: it changes when a membership or a contract begins, is prolonged or charged. */
 function standingOf(overview: BillingOverview | undefined, contract: AutoRenewContract | undefined): string {
   const { isVip, expires } = overview?.membership ?? {};
   const { isActive, charging } = contract ?? {};

@@ -13,9 +13,9 @@ export class BillingMessage {
   readonly #isError = signal(false);
   readonly isError: ReadonlySignal<boolean> = this.#isError;
   readonly #times = signal(0);
-  /** Rises with each message: one that is said again has to be seen again. */
+  /** Rises with each message, so that one with the same text scrolls into view again. */
   readonly times: ReadonlySignal<number> = this.#times;
-  /** The screens in front that show it. */
+  /** How many screens in front show the message. */
   #places = 0;
 
   constructor(lifecycle: Lifecycle) {
@@ -33,7 +33,9 @@ export class BillingMessage {
     return this.#places > 0;
   }
 
-  /** In the screen that is about it; elsewhere it is said in passing, unless it only matters there. */
+  /**
+   * Shows the message on the billing screen in front, or else as a snack message, unless it is `onlyHere`.
+   */
   show(text: string, { isError = false, onlyHere = false } = {}): void {
     if (this.hasPlace || !text) this.#set(text, isError);
     else if (!onlyHere) this.#sayInPassing(text);
@@ -47,7 +49,7 @@ export class BillingMessage {
     });
   }
 
-  /** Nobody reads what passes while the app is hidden. */
+  /** A snack message would go unread while the app is hidden: then it waits for the user's return. */
   #sayInPassing(text: string): void {
     if (this.#lifecycle.isInForeground) {
       showSnackMessage(text, { ms: passingMs });

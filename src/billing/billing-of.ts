@@ -26,7 +26,8 @@ export const billingOf = perUser((app: BillingApp, register) => {
   const documents = new BillingDocuments(api, (error) =>
     app.handleApiErrorWithRecovery(error, { returnTo: '/billing' }),
   );
-  // A membership may have begun or ended elsewhere: the rest of the app goes by the account.
+  // A membership may have begun or ended elsewhere. The rest of the app reads it from `billingAccount`, which
+  // then has to load again.
   documents.reply.subscribe((overview) => {
     const account = app.billingAccount.peek();
     if (!overview || !account) return;

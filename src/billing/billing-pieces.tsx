@@ -25,7 +25,7 @@ interface MessageBoxProps {
   readonly isElsewhere?: boolean;
 }
 
-/** What came of the user's last step. It comes into view: the page may be long. */
+/** The result of the user's last action. It scrolls into view, as the page may be long. */
 export function BillingMessageBox({ message, isElsewhere }: MessageBoxProps) {
   const box = useRef<HTMLParagraphElement>(null);
   const text = isElsewhere ? '' : message.text.value;

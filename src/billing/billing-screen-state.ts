@@ -33,13 +33,13 @@ interface Start {
   readonly opensCheckout?: boolean;
 }
 
-/** What is chosen on one screen. What it shows and what becomes of payments belongs to all of them. */
+/** What is chosen on one screen. The loaded data and the payments are shared by all billing screens. */
 export class BillingScreenState extends ScreenState {
   readonly billing: Billing;
   readonly #tab: Signal<BillingTab>;
   readonly tab: ReadonlySignal<BillingTab>;
   readonly #wantsCheckout: Signal<boolean>;
-  /** The checkout doesn't show how the user's membership stands: they know it from before it was opened. */
+  /** The membership as the user last saw it: before the checkout opened, which doesn't show it. */
   #seenStanding: string | undefined;
   readonly #planId = signal<string | undefined>(undefined);
   readonly planId: ReadonlySignal<string | undefined> = this.#planId;
@@ -47,23 +47,23 @@ export class BillingScreenState extends ScreenState {
   readonly tier: ReadonlySignal<number | undefined> = this.#tier;
   readonly #provider = signal<string | undefined>(undefined);
   readonly provider: ReadonlySignal<string | undefined> = this.#provider;
-  /** What stands on a tab and loads by itself loads again. */
+  /** Tells a list that loads by itself on a tab to load again. */
   readonly refreshed = new News();
   readonly #agreedTerms = signal<string | undefined>(undefined);
-  /** Only to the rules that stand there now: nobody has seen those that come with a later overview. */
+  /** The user agrees to one version of the rules. When a later overview brings another, the tick goes. */
   readonly agreed = computed(() => {
     const terms = this.billing.documents.reply.value?.pay.terms_version;
     return terms !== undefined && this.#agreedTerms.value === terms;
   });
-  /** What the user may buy or end; nothing before the overview is there. */
+  /** What the user may buy or end; `undefined` before the overview has loaded. */
   readonly offer = computed(() => {
     const { contract, reply } = this.billing.documents;
     return reply.value && describeOffer(reply.value, contract.value);
   });
-  /** Whoever is charged by a contract sees the comparison, also after a link to the checkout. */
+  /** With an active contract the comparison of plans shows instead, even after a link to the checkout. */
   readonly isCheckoutOpen = computed(() => this.#wantsCheckout.value && this.offer.value?.mayBuy !== false);
 
-  /** Whether something is being paid for here: what comes of it is said at its button. */
+  /** Whether the page has a button to pay: messages then show beside it. */
   readonly isAtPayment = computed(() => {
     const { reply, wasContractAsked } = this.billing.documents;
     if (!reply.value) return false;
@@ -85,11 +85,11 @@ export class BillingScreenState extends ScreenState {
         if (result === 'changed') this.openCheckout(false);
       }),
     );
-    // It was about what was done here: the next screen begins without it.
+    // The message was about this screen: the next one begins without it.
     this.register(() => billing.message.show(''));
   }
 
-  /** What is no longer offered gives way to the first that is. */
+  /** Replaces choices that are no longer offered by the first one that is. */
   #keepChoices({ pay, topup, vipCheckout }: BillingOverview): void {
     this.#seenStanding ??= this.billing.documents.standing;
     const keep = <T>(choice: Signal<T | undefined>, offered: readonly T[]) => {
@@ -148,7 +148,7 @@ export class BillingScreenState extends ScreenState {
   openCheckout(isOpen: boolean): void {
     if (isOpen) {
       this.#seenStanding = this.billing.documents.standing;
-      // Whoever goes on to pay has read what it said.
+      // A user who goes on to the checkout has read the message.
       this.billing.message.show('');
     }
     this.#wantsCheckout.value = isOpen;

@@ -18,7 +18,7 @@ import { TopUpTab } from './plans/top-up-tab.tsx';
 import { BillingRecordsView } from './records/records-view.tsx';
 
 interface BillingScreenProps {
-  /** Names the first tab. */
+  /** Decides which tab shows first. */
   readonly path: string;
   /** Straight to the plans and how to pay for them. */
   readonly opensCheckout: boolean;
@@ -26,7 +26,7 @@ interface BillingScreenProps {
 
 /** Membership, credits, and what was paid for them. */
 export function BillingScreen(props: BillingScreenProps) {
-  // A guest who signs in over this screen stays on it: then all is the new user's.
+  // A guest may sign in while this screen is open. The key then replaces it by one for the new user.
   return <OwnBilling key={useAppScope().session.value} {...props} />;
 }
 
@@ -44,7 +44,7 @@ function OwnBilling({ path, opensCheckout }: BillingScreenProps) {
   const tabs = useRef<HTMLDivElement>(null);
   const content = `${state.tab.value} ${state.isCheckoutOpen.value}`;
   useChangeUnderFinger(content);
-  // What comes into the place of something else is read from its beginning.
+  // The content of another tab shows from its top.
   useLayoutEffect(() => {
     scroller.current!.scrollTop = Math.min(scroller.current!.scrollTop, tabs.current!.offsetTop);
     // With large text the tabs don't fit side by side.
@@ -117,7 +117,7 @@ function TabContent({ state, overview }: { state: BillingScreenState; overview: 
     case 'topup':
       return <TopUpTab state={state} overview={overview} />;
     case 'history': {
-      // What was bought or paid back has brought new records.
+      // A purchase or a refund adds records: another key makes the list load again.
       const { credits, membership } = overview;
       const key = `history-${credits.available}-${membership.remainingDays}`;
       return <BillingRecordsView key={key} screen={state} overview={overview} />;

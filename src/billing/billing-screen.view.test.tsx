@@ -53,7 +53,7 @@ test('what can not be used is never chosen, and the rules are read without being
   await userEvent.keyboard('{ArrowDown}');
   await expect.element(page.getByTestId('billing-method-alipay')).toBeChecked();
 
-  // Beside what the message asks for.
+  // The message shows beside the box that it asks the user to tick.
   await userEvent.click(page.getByTestId('billing-pay'));
   await expect.element(page.getByTestId('billing-message')).toBeInViewport();
   await expect.element(page.getByTestId('billing-agree-box')).toBeInViewport();
@@ -73,7 +73,7 @@ test('an overview that is refused says why, and can be asked for again', async (
   expect(recovered[0]?.code).toBe('consent_required');
   hasAgreed = true;
   await userEvent.click(page.getByTestId('billing-retry'));
-  // An empty overview is one too: nothing in it is sold.
+  // An empty overview is valid too: it offers nothing for sale.
   await expect.element(page.getByTestId('billing-credits')).toHaveTextContent('0');
 });
 

@@ -2,7 +2,7 @@ import type { ReadonlySignal } from '@preact/signals';
 import type { JsonObject } from '../values/json.ts';
 import { isMember } from './is-member.ts';
 
-/** Whoever becomes a member, or is none any more, sees other things than before. Gives the undo. */
+/** Calls `listener` when the user becomes a member or stops being one. Gives the undo. */
 export function onMembershipChange(
   billingAccount: ReadonlySignal<JsonObject | undefined>,
   listener: () => void,

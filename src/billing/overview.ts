@@ -93,7 +93,7 @@ export function readBillingOverview(reply: JsonObject) {
     links: asJsonMapList(reply.links).map(readLink),
     footer: textsIn(part('footer'), 'text', 'link', 'path'),
     contactText: textOrEmpty(part('contact').text),
-    /** Where the service's own page ends a contract. */
+    /** The service's page on which the user can end a contract. */
     autoRenewPath: textOrEmpty(part('web').auto_renew),
     compare: { free: readColumn(asJsonMap(compare.free)), vip: readColumn(asJsonMap(compare.vip)) },
     topup: {

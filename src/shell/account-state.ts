@@ -44,7 +44,10 @@ export class AccountState {
     return load;
   }
 
-  /** The user is back. Only what another phone has changed is told; what was loaded meanwhile is newer. */
+  /**
+   * Loads the account again when the user returns. It is set only if another phone has changed it, and if
+   * nothing newer was loaded meanwhile.
+   */
   async follow(): Promise<void> {
     const known = this.#account.peek();
     await this.#keepOwn(
@@ -67,7 +70,7 @@ export class AccountState {
     );
   }
 
-  /** Failures leave what was known: these loads run beside what the user does. */
+  /** A failure leaves what was known and is not shown: these loads run in the background. */
   async #keepOwn<T>(load: () => Promise<T>, keep: (result: T) => void): Promise<void> {
     const { session } = this.#api.tokens;
     try {

@@ -5,8 +5,9 @@ import type { AppController } from './app-controller.ts';
 import { isAccountStep, parseRouteLink } from './navigation/links.ts';
 
 /**
- * Opens the page of each step over the one that signed in, one after another: "next" in a link names the one that
- * follows. Gives where the user goes on; nothing when they have left a step open.
+ * Opens, one after another, the pages that the service asks a user to go through after signing in: "next" in
+ * a link names the following one. Gives the path to open then; `undefined` when the user has left a step
+ * undone.
  */
 export async function goThroughAccountSteps(
   controller: AppController,
@@ -15,7 +16,7 @@ export async function goThroughAccountSteps(
   let path = first;
   while (isAccountStep(path)) {
     const link = parseRouteLink(path);
-    // Whoever has asked for the deletion of the account may stay with it: that page never ends by itself.
+    // The deletion page doesn't close by itself: the user may keep the request. The main screen opens it.
     const page = link.path === '/account/deletion' ? undefined : accountPageForLink(controller, link.path);
     if (!page) return path;
     if (!(await pushPage(page))) return undefined;

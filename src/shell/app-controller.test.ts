@@ -368,7 +368,7 @@ test('whoever goes on as a guest while signing in takes long stays one', async (
   cleared.resolve();
   await entering;
   expect(controller.isGuest.value).toBe(true);
-  // What the guest's pages show is the same also for a later sign-in.
+  // The works that the guest's pages share are kept, also after another sign-in.
   await controller.api.tokens.startSession(testTokens(phone, 'newer'));
   expect(worksOf(controller.api)).toBe(works);
 

@@ -19,21 +19,24 @@ import { consentKey, LastVisit, type NextStage } from './startup/last-visit.ts';
 
 export type AppStage = 'starting' | 'consent' | 'checking' | 'offline' | 'updateRequired' | 'login' | 'main';
 
-/** How the screen that is shown opens in-app paths; the main screen installs it while it stands. */
+/** Opens in-app paths. The main screen sets it for as long as it exists. */
 export interface PathOpener {
   openRoute(path: string, options?: OpenRouteOptions): void;
   openPath(path: string): void;
-  /** Opens one of the account's own pages over what is shown, until it closes; nothing for any other path. */
+  /**
+   * Opens one of the account's own pages over what is shown, and resolves when it has closed; `undefined` for
+   * any other path.
+   */
   openAccountPage(path: string): Promise<void> | undefined;
   /** Whether that path's page or screen is still there, be it under others. */
   isOpen(path: string): boolean;
-  /** Back, where nothing above the main screen took it. */
+  /** Handles back when nothing over the main screen has done so. */
   back(): void;
 }
 
 /**
- * Leads whoever has just signed in through what the service asks for before anything else. Gives where they go on;
- * nothing when they have left a step open.
+ * Leads a user who has just signed in through the steps that the service asks for first. Gives the path to
+ * open then; `undefined` when they have left a step undone.
  */
 type GoThroughSteps = () => Promise<string | undefined>;
 
@@ -66,7 +69,7 @@ export class AppController {
   readonly #lowDataMode = signal(false);
   readonly #guestPrompts = signal<GuestPrompts>(parseGuestPrompts({}));
   readonly stage: ReadonlySignal<AppStage> = this.#stage;
-  /** From the last visit the phone knows all that the main screen is drawn by. */
+  /** The main screen is drawn hidden while the app starts, from what the last visit has left on the phone. */
   readonly beginsUnseen: ReadonlySignal<boolean> = this.#beginsUnseen;
   /** Changes when the main screen has to begin anew. */
   readonly mainScreen: ReadonlySignal<number> = this.#mainScreen;
@@ -78,7 +81,7 @@ export class AppController {
   readonly guestPrompts: ReadonlySignal<GuestPrompts> = this.#guestPrompts;
 
   offlineMessage = '';
-  /** Not the network, but the phone's storage is out of reach. */
+  /** The start has failed because of the phone's storage, not of the network. */
   isStorageRefused = false;
   requiredDownloadUrl = '';
   opener: PathOpener | undefined;
@@ -109,15 +112,15 @@ export class AppController {
     this.#link = new KeptLink(deps);
   }
 
-  /** Nothing reaches the service before the user has agreed. Whoever tries again comes here too. */
+  /** Sends nothing to the service before the user has agreed. "重试" on the offline page calls this again. */
   async start(): Promise<void> {
     const { secureStorage } = this.deps;
-    // Who has been told a configuration before has agreed before. As the first request of each start it may have been
-    // sent by the start page already.
+    // A stored configuration means that the user has agreed before. As this is the first request of each
+    // start, the start page may have sent it already.
     const config = this.lastVisit.recall('config') && this.#askForConfig();
-    // The phone looks for all of it at once.
+    // Reads the session at the same time as the keys below.
     const user = this.#findOutWhoIsThere();
-    // Both are told by the check.
+    // `runStartupCheck` handles their failures. This only keeps them from counting as unhandled before that.
     for (const answer of [config, user]) answer?.catch(() => {});
     batch(() => this.#beginAsLastTime());
     try {
@@ -162,11 +165,11 @@ export class AppController {
     const isOpen = config !== undefined && !this.#takeConfig(config).updateRequired;
     this.#stage.value = 'starting';
     this.#isGuest.value = wasGuest;
-    // A link may lead elsewhere.
+    // A link that has opened the app may lead to another screen.
     this.#beginsUnseen.value = isOpen && stage === 'main' && !this.#link.isWaiting;
   }
 
-  /** For who has agreed. Whatever fails ends in the offline page. */
+  /** Only after the user has agreed. Any failure leads to the offline page. */
   async runStartupCheck(config = this.#askForConfig(), user = this.#findOutWhoIsThere()): Promise<void> {
     this.lastVisit.begin();
     this.#stage.value = 'checking';
@@ -182,16 +185,16 @@ export class AppController {
     const { tokens } = this.api;
     const session = tokens.read();
     await rememberDraftOwner(this.deps.secureStorage, session);
-    // No request of a guest is told of a session that has ended.
+    // Clears why the last session ended: a guest's requests would fail with that reason.
     if (!(await session) && tokens.endReason) await tokens.end();
   }
 
-  /** The service has answered. */
+  /** Goes on with the configuration from the service. */
   async #goOn(reply: JsonObject): Promise<void> {
     const hasBegun = this.#beginsUnseen.peek();
     const next = batch(() => this.#findNext(reply));
     this.lastVisit.keep('config', reply);
-    // What a dropped screen has asked for fails first: the one in its place would share it.
+    // If the hidden main screen was dropped, its requests have to fail first: the new one would share them.
     if (hasBegun && !this.#beginsUnseen.peek()) await new Promise((resolve) => setTimeout(resolve));
     if (next === 'updateRequired') {
       this.requireUpdate('');
@@ -206,7 +209,7 @@ export class AppController {
     });
   }
 
-  /** What has begun goes on where that is what the last visit knew. */
+  /** Keeps the hidden main screen only if it would be drawn the same with the new configuration. */
   #findNext(reply: JsonObject): NextStage | 'updateRequired' {
     const before = this.#drawnBy;
     const { updateRequired } = this.#takeConfig(reply);
@@ -215,7 +218,7 @@ export class AppController {
     return next;
   }
 
-  /** One that has begun is not the right one, or not to be shown. */
+  /** The hidden main screen is outdated, or must not be shown. */
   #dropMainScreen(): void {
     this.api.turn.end(false);
     this.#beginsUnseen.value = false;
@@ -229,7 +232,7 @@ export class AppController {
     return isSignedIn || this.guestBrowseEnabled ? 'main' : 'login';
   }
 
-  /** All that the main screen is drawn by. */
+  /** All that decides how the main screen is drawn, as a text to compare. */
   get #drawnBy(): string {
     const { features, mediaOrigins } = this.#config.peek() ?? {};
     return JSON.stringify([this.#isGuest.peek(), features, mediaOrigins]);
@@ -287,7 +290,7 @@ export class AppController {
 
   browseAsGuest(): void {
     if (!this.guestBrowseEnabled) return;
-    // No request of a guest is told of a session that has ended.
+    // Clears why the last session ended: a guest's requests would fail with that reason.
     void this.api.tokens.undoSignIn().catch(() => {});
     void this.#loadGuestPrompts();
     this.lastVisit.keepStage('main', true);
@@ -308,7 +311,7 @@ export class AppController {
     }
   }
 
-  /** The app is the user's once they have been through what the service asks for first: till then nothing loads. */
+  /** Enters the main screen after the steps that the service asks for first: till then nothing loads. */
   async adoptSignIn(
     { account, nextPath }: SignInResult,
     loadSteps?: (first: string) => Promise<GoThroughSteps | undefined>,
@@ -318,7 +321,7 @@ export class AppController {
     await dropDraftsOfOthers(this.deps, account?.uid);
     // The new web session must not be wiped with the old cookies.
     await this.clearWebCookies();
-    // Pages that can't be loaded now open with the main screen.
+    // If the code of the steps can't be loaded now, they open over the main screen.
     const goThroughSteps = await loadSteps?.(nextPath).catch(() => undefined);
     // Meanwhile the user may have gone on as a guest.
     if (session.over.aborted) return;
@@ -331,7 +334,7 @@ export class AppController {
     this.#enterSession('main', account);
   }
 
-  /** Somebody has signed in, but the app isn't theirs yet. */
+  /** The user has signed in, but is still in the steps that the service asks for first. */
   get isInSteps(): boolean {
     return this.#isInSteps;
   }
@@ -428,16 +431,22 @@ export class AppController {
     return notice;
   }
 
-  /** Where the service sends the user who signs in, and when asked again, where a link from outside leads. */
+  /**
+   * The path to open next: first the one to which the service sends a user who signs in, with another call
+   * that of a link from outside.
+   */
   takePendingPath(): string | undefined {
-    // A main screen that begins unseen may be dropped yet, and the pages over it close when it shows.
+    // Not while the main screen is hidden: it may still be dropped, and pages over it close when it shows.
     if (this.#stage.peek() !== 'main') return undefined;
     const path = this.#pendingPath;
     this.#pendingPath = undefined;
     return path ?? this.#link.take();
   }
 
-  /** From the first page of a sign-in to the last step after it; gives what ends it. */
+  /**
+   * Call when a guest begins to sign in: keeps the link whose page is open, in case the app reloads
+   * meanwhile. Gives the function that ends this.
+   */
   holdLink(): () => void {
     return this.#link.hold((path) => this.opener?.isOpen(path) ?? false);
   }
@@ -453,7 +462,7 @@ export class AppController {
   handleIncomingLink(link: string): void {
     if (!this.#link.keep(link) || this.#stage.value !== 'main' || !this.opener) return;
     const path = this.#link.take();
-    // Nobody here has asked for it: a sheet or page in which somebody writes stays beneath.
+    // The user may be writing in a sheet or page: the link opens over it.
     if (path) this.openRoute(path, { over: true });
   }
 
@@ -476,7 +485,9 @@ export class AppController {
     return true;
   }
 
-  /** Asks anew for the start-up configuration; who does so looks for a newer version himself. */
+  /**
+   * Loads the configuration again, for a user who looks for an update: none is offered unasked after that.
+   */
   async reloadConfig(): Promise<StartupConfig> {
     const reply = await this.#askForConfig();
     this.lastVisit.keep('config', reply);

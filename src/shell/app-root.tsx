@@ -39,7 +39,7 @@ export function AppRoot({ controller, images }: { controller: AppController; ima
   );
 }
 
-/** Nothing lies behind the screens before the main one: there the second press leaves the app. */
+/** Before the main screen there is nothing to go back to: a second press of back closes the app. */
 function answerBack(controller: AppController): () => void {
   const lastBack = new LastBack(controller.deps.clock);
   return () => {
@@ -52,7 +52,7 @@ function answerBack(controller: AppController): () => void {
 const screenFor = (stage: AppStage | undefined) =>
   stage === 'main' ? MainScreen : stage === 'login' ? SignInPage : undefined;
 
-/** The code of the screen that the start leads to; a failure is told where it is shown. */
+/** Loads the code of the screen that the start leads to. The screen itself shows a failure. */
 export const preloadScreen = async (stage: AppStage): Promise<void> => screenFor(stage)?.preload();
 
 /** Whether there is something to read or to do: not while the app starts, nor where the screen's code didn't come. */
@@ -72,7 +72,7 @@ function StageView({ controller }: { controller: AppController }) {
   const next = isStarting ? controller.lastVisit.stage : stage;
   const isThere = useScreenCode(screenFor(next));
   const isWaiting = isStarting || !isThere;
-  // Before the splash has come only white lies there, which nobody taps.
+  // Before the splash the page is blank, and nobody can have aimed a tap at it.
   const isBlank = document.documentElement.classList.contains('quick-start');
   useChangeUnderFinger(isBlank ? undefined : isWaiting || stage);
   const isMain = stage === 'main' || (isStarting && controller.beginsUnseen.value);
@@ -84,14 +84,14 @@ function StageView({ controller }: { controller: AppController }) {
   );
 }
 
-/** The main screen may begin unseen while the app is still being checked: what it asks for waits for its turn. */
+/** The main screen may be drawn hidden while the app starts: replies to its requests wait until it shows. */
 function MainStage({ controller }: { controller: AppController }) {
   const isSeen = controller.stage.value === 'main';
   const [endTurn] = useState(() => controller.api.turn.hold());
   // An effect comes after the frame: first the screen stands there, then its answers fill it.
   useEffect(() => void (isSeen && endTurn(true)), [isSeen, endTurn]);
   useLayoutEffect(() => () => endTurn(false), [endTurn]);
-  // Whoever is signed out sees no splash before it.
+  // Loads the sign-in page ahead, so that a user who is signed out sees no splash first.
   useEffect(() => void whenIdle().then(SignInPage.preload), []);
   return <MainScreen controller={controller} isSeen={isSeen} />;
 }
@@ -117,7 +117,7 @@ function OtherStage({ controller }: { controller: AppController }) {
 }
 
 function ConsentStage({ controller }: { controller: AppController }) {
-  // While the user reads; which of them comes next, nobody knows yet.
+  // Loads both screens while the user reads, as either may come next.
   useEffect(() => void whenIdle().then(SignInPage.preload).then(MainScreen.preload), []);
   return (
     <ConsentGate
@@ -142,7 +142,7 @@ function followStages(controller: AppController, images: ImageLoader): () => voi
     // A session may also end while its user is still on the way from the sign-in page into the app.
     const place = stage === 'login' ? `${stage} ${controller.session.value}` : stage;
     if (place === last) return;
-    // What is open with the first screen belongs to it, as the page of a link.
+    // Pages that opened together with the first screen stay, such as that of a link.
     if (last) layers.closeAll();
     last = place;
     if (stage === 'login') void images.clearAll();
@@ -150,16 +150,16 @@ function followStages(controller: AppController, images: ImageLoader): () => voi
   });
 }
 
-/** At each start a sheet with nothing to do but to close it would only be in the way. */
+/** Whether there is anything to update to. Otherwise a sheet at each start would only be in the way. */
 const canUpdate = async ({ deps: { updateService } }: AppController) =>
   updateService.takesPackages || (await updateService.hasNewBuild());
 
-/** Why the user is here again, and then that there is a newer version. */
+/** Says why the session has ended, and then offers a newer version. */
 async function showNotices(controller: AppController): Promise<void> {
   const notice = controller.stage.peek() === 'login' ? controller.takeSignOutNotice() : '';
   if (notice) await showSignOutNotice(notice);
   const config = controller.config.peek();
   if (!config || !offersUpdate(config) || !(await canUpdate(controller))) return;
-  // Without a network there is nothing to fetch either.
+  // Without a network the sheet's code may not load, and neither could the update.
   if (controller.shouldOfferUpdate()) await offerUpdate(config).catch(() => {});
 }

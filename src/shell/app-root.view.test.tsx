@@ -143,7 +143,7 @@ test('a finger that pulls the menu out finds it filled, however busy the phone i
   phone.service = () => ({ json: { ok: true } });
   await answer(config({ other: true }));
   await expect.poll(() => find('main-shell')?.matches(':not([inert])')).toBe(true);
-  // Taps pass meanwhile.
+  // Taps are ignored until then.
   await new Promise((resolve) => setTimeout(resolve, 350));
   expect(find('drawer-settings')).toBe(null);
   // Not far enough to open it.
@@ -151,7 +151,10 @@ test('a finger that pulls the menu out finds it filled, however busy the phone i
   expect(find('drawer-settings')).not.toBe(null);
 });
 
-/** Somebody signs in whom the service asks for two things first: at the sign-in page, or as a guest with a wish. */
+/**
+ * Signs in a user whom the service asks to go through two steps first. `asGuest`: a guest who wants to do
+ * something that needs an account.
+ */
 async function signInWithSteps(
   answerStep: (path: string) => TestAnswer,
   { asGuest = false, deps = {} }: { asGuest?: boolean; deps?: Partial<AppDependencies> } = {},

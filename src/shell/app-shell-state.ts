@@ -88,7 +88,7 @@ export class AppShellState extends ScreenState implements PathOpener {
     });
   }
 
-  /** Before it is drawn for the first time: the first screen belongs to that. */
+  /** Call it before the first drawing, which already shows the first screen. */
   start(): void {
     const { controller } = this;
     controller.opener = this;
@@ -127,7 +127,7 @@ export class AppShellState extends ScreenState implements PathOpener {
 
   async #loadUser(): Promise<void> {
     const { api, isGuest } = this.controller;
-    // While the app starts, the line belongs to the first screen.
+    // While the app starts, the requests of the first screen go first.
     if (!(await api.turn.coming) || !this.isShown) return;
     void this.navLayout.load();
     if (isGuest.peek()) return;
@@ -136,7 +136,7 @@ export class AppShellState extends ScreenState implements PathOpener {
     void this.#prepareUploads();
   }
 
-  /** What the upload page needs is asked for beforehand, and what an earlier run has left goes on. */
+  /** Loads ahead what the upload page needs, and continues uploads that an earlier run has left. */
   async #prepareUploads(): Promise<void> {
     const { controller } = this;
     if (controller.isGuest.peek() || !controller.isNativeFeatureOn('upload')) return;
@@ -158,7 +158,7 @@ export class AppShellState extends ScreenState implements PathOpener {
     const { session, stage } = this.controller;
     this.register(
       onChange(session, () => {
-        // First the pages over the one that asked close: they would take a new one with them.
+        // The pages of the sign-in close first: a page opened now would be closed with them.
         if (stage.peek() === 'main') setTimeout(() => this.isShown && this.#enterAsUser());
       }),
     );
@@ -174,7 +174,7 @@ export class AppShellState extends ScreenState implements PathOpener {
     this.#openLinkAfter(path);
   }
 
-  /** What the service asks for comes first. Once the user has left it, a link from outside opens. */
+  /** Opens a link from outside once the user has left `first`, the page that the service has asked for. */
   #openLinkAfter(first: string): void {
     const { controller, navigation } = this;
     const isThere = () =>
@@ -204,7 +204,7 @@ export class AppShellState extends ScreenState implements PathOpener {
 
   readonly back = (): void => this.navigation.back();
 
-  /** Follows a link of the shell itself. */
+  /** Opens a path for the shell's own bars, menu and web page. */
   open(path: string, options?: OpenRouteOptions): void {
     const valid = validateInAppPath(path);
     if (!valid) return;
@@ -226,7 +226,7 @@ export class AppShellState extends ScreenState implements PathOpener {
     open();
   }
 
-  /** Those open a page over whatever screen shows. */
+  /** Uploads and settings open as pages over any screen. */
   #isAction(path: string): boolean {
     return ['/upload', '/settings'].includes(parseRouteLink(path).path);
   }
@@ -254,20 +254,21 @@ export class AppShellState extends ScreenState implements PathOpener {
     this.#isDrawerOpen.value = false;
     void this.#forUser(path, () => {
       if (this.#opensAsPage(path, options)) return;
-      // Back from there leads to whatever shows now, a sheet included; of these pages only one is open at a time.
+      // Uploads and settings open over what shows now, sheets included. Other pages close first only if one
+      // of these two is open already.
       if (!this.#isAction(path) || this.actions.isOpen) this.#makeWayFor(path, options);
       this.open(path, options);
     });
   }
 
-  /** A tool opens as a page where it is asked to; from there on, each one that it leads to does so too. */
+  /** With `over` a tool opens as a page, and so do the tools that are opened from there. */
   #opensAsPage(path: string, options?: OpenRouteOptions): boolean {
     const isAsked = options?.over && layers.top !== undefined;
     if (!isAsked && !this.#pages.shown.peek()) return false;
     const link = parseRouteLink(path);
     const isTool = isMiniAppsSectionPath(path) && !this.#routes.pageFor(link);
     const root = isTool ? this.#routes.rootFor(link) : undefined;
-    // All others need more of the shell than a bar with their title; for this one it holds unsaved work.
+    // Other screens need more of the shell than a title bar, and "publish" needs it to keep unsaved work.
     if (!root || root === 'publish') return false;
     this.#pages.open(root, path, options);
     return true;

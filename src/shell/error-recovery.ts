@@ -55,8 +55,8 @@ async function askGuest(controller: AppController): Promise<boolean> {
 }
 
 /**
- * The account's own pages open over what the user is doing, and lead back to it: where the service would
- * send someone who has just signed in plays no part. Gives when they have.
+ * Opens the account's own pages over what the user is doing, to which they lead back: "next" in their link is
+ * ignored. Resolves when the page has closed.
  */
 function openTarget(controller: AppController, path: string): Promise<void> | undefined {
   const closing = controller.opener?.openAccountPage(normalizedRoutePath(path));

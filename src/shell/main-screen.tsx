@@ -29,7 +29,7 @@ import { WebPageFrame } from './web/web-page-frame.tsx';
 
 interface MainScreenProps {
   readonly controller: AppController;
-  /** Not while the app still finds out whether it may be shown. */
+  /** False while the app still starts: the screen is drawn, but hidden. */
   readonly isSeen: boolean;
 }
 
@@ -47,7 +47,7 @@ export function MainScreen({ controller, isSeen }: MainScreenProps) {
   const { navigation, web } = shell;
   const route = navigation.route.value;
   const shown = navigation.shown.value;
-  // It stands there when the splash goes.
+  // The first screen is there when the splash goes, and doesn't move in.
   const [first] = useState(shown);
   const isInSection = isMiniAppsSectionPath(route);
   const isDrawerOpen = shell.isDrawerOpen.value;
@@ -91,7 +91,7 @@ function TopBar({ shell }: { shell: AppShellState }) {
   if (isMiniAppsSectionPath(route))
     return <FeatureTopBar title={sectionTitleForPath(route)} onBack={shell.back} />;
   const screen = navigation.shown.value;
-  // One's own profile has a head of its own.
+  // The user's own profile has its own header.
   if (screen?.root === 'profile' && !isGuest && normalizedRoutePath(route) === '/profile') return null;
   const scan = async () => {
     const choice = await showScanMenu();
@@ -140,7 +140,7 @@ interface ScreenPlaceProps {
   readonly screen: NativeScreen;
   readonly isShown: boolean;
   readonly isSeen: boolean;
-  /** In the place of another screen. */
+  /** It replaces another screen, and moves in. */
   readonly enters: boolean;
   readonly shell: AppShellState;
 }
@@ -182,7 +182,7 @@ function Drawer({ shell, isLocked }: { shell: AppShellState; isLocked: boolean }
   const { account, billing } = controller.accounts;
   const isOpen = shell.isDrawerOpen.value;
   const [isFilled, setFilled] = useState(false);
-  // Behind the edge it is drawn once the first screen has had its time.
+  // Hidden behind the screen's edge, the drawer gets its content only after the first screen has loaded.
   useEffect(() => void controller.api.turn.coming.then(whenIdle).then(() => setFilled(true)), [controller]);
   const closing = (action: () => void) => () => {
     shell.setDrawerOpen(false);

@@ -246,7 +246,7 @@ const QrScannerScreen = lazyView(() =>
   import('../tools/scanner/qr-scanner-screen.tsx').then((module) => module.QrScannerScreen),
 );
 
-/** What the first taps in the shell lead to is there before them, and what is used where there is no network. */
+/** Loads ahead the code of what the first taps open, and of the tools that people use without a network. */
 export async function loadAhead(): Promise<void> {
   const first = [MorePage, NotificationsScreen, SettingsActionPage, ArtworkDetail];
   for (const view of [...first, PhotoCalendarPage, PhotoToolsScreen]) await whenIdle().then(view.preload);

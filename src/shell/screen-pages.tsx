@@ -24,7 +24,7 @@ export class ScreenPages {
     const open = new Set(layers.layers.filter(({ leaving }) => !leaving).map(({ id }) => id));
     return this.#pages.value.filter(({ layerId }) => open.has(layerId));
   });
-  /** The upper one. */
+  /** The topmost one. */
   readonly shown: ReadonlySignal<NativeScreen | undefined> = computed(() => this.#open.value.at(-1)?.screen);
 
   constructor(shell: AppShellState) {
@@ -38,7 +38,10 @@ export class ScreenPages {
     this.#pages.value = [...this.#open.peek(), { layerId: layers.top!.id, screen }];
   }
 
-  /** From one to the next, as between the screens of the shell. True when the next one was there already. */
+  /**
+   * Leaves the shown page for another tool, by the same rules as between the screens of the shell. True when
+   * that tool was open already.
+   */
   #leaveFor(root: NativeRoot, path: string, { replace, returns }: OpenRouteOptions): boolean {
     const open = this.#open.peek();
     const last = open.at(-1)!;

@@ -2,7 +2,9 @@ import type { AppScope } from '../app-scope.ts';
 import type { NativeScreen } from './navigation/drawn-screens.ts';
 import type { NavigationState } from './navigation/navigation-state.ts';
 
-/** What a screen only finishes after the user has left it must not lead them away from where they are. */
+/**
+ * A screen may finish something after the user has left it. That must not take them away from where they are.
+ */
 export function scopeOfScreen(
   app: AppScope,
   screen: NativeScreen,

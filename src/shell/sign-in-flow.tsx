@@ -29,8 +29,8 @@ const once = (ask: () => Promise<boolean>): Promise<boolean> => {
 };
 
 /**
- * Asks a guest to sign in; true when the user is signed in and the one who asked can go on. Whoever has left open what
- * the service asks for first can't.
+ * Asks a guest to sign in. True when the user is signed in and can go on: not if they have left a step undone
+ * that the service asks for first.
  */
 export function requireSignedIn(controller: AppController, action: GuestAction): Promise<boolean> {
   if (!controller.isGuest.value) return Promise.resolve(true);
@@ -47,7 +47,7 @@ export function openGuestLogin(controller: AppController): Promise<boolean> {
   return once(() => signInOver(controller, layers.top?.id));
 }
 
-/** A reload on the way leads back to the page of the link that the guest has come by. */
+/** Keeps the link by which the guest has come: if the app reloads meanwhile, its page opens again. */
 async function signInOver(controller: AppController, asker: number | undefined): Promise<boolean> {
   if (!controller.isGuest.value) return true;
   const letGoOfLink = controller.holdLink();
@@ -76,7 +76,8 @@ async function signInOnPage(controller: AppController, asker: number | undefined
     return false;
   }
   layers.closeAbove(asker);
-  // First the shell takes the new user in: it drops what a guest has left behind, not what the asker opens.
+  // The shell has to switch to the new user first: it removes the guest's screens, and would remove what the
+  // caller opens next.
   await new Promise((resolve) => setTimeout(resolve));
   return !controller.hasOpenStep;
 }

@@ -10,13 +10,13 @@ const worker = new WorkerCalls<PackageFunctions>(
 export const fetchInWorker: FetchPackage = async (order, stopped, onProgress) => {
   const { port1: port, port2: portOfWorker } = new MessageChannel();
   port.onmessage = ({ data }: MessageEvent<number>) => onProgress(data);
-  // It is told to stop, not ended: it has a file to take away.
+  // The worker is asked to stop, not terminated: it has to delete its file first.
   const stop = () => port.postMessage('stop');
   stopped.addEventListener('abort', stop);
   try {
     return await worker.call('fetchFor', [readHostSettings(), order, portOfWorker]);
   } catch {
-    // Its code did not come.
+    // The worker's script could not be loaded.
     return { fault: networkFault, hasHostFailed: false };
   } finally {
     stopped.removeEventListener('abort', stop);

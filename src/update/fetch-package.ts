@@ -41,7 +41,7 @@ class PackageFault extends Error {
   }
 }
 
-/** Fetches a package into a file and checks it. Whatever ends it, no file stays but a checked one. */
+/** Downloads a package into a file and checks it. After a failure or a stop no file is left. */
 export async function fetchPackage(
   ways: PackageWays,
   order: PackageOrder,
@@ -91,12 +91,12 @@ async function receive(
     });
   } finally {
     stopWatch();
-    // A reply that was refused would go on arriving.
+    // Otherwise a refused reply would go on downloading.
     over.abort();
   }
 }
 
-/** The reply of which the body may be taken. */
+/** Gives the reply if its status and length are as expected, before its body is read. */
 async function request(httpClient: HttpClient, order: PackageOrder, signal: AbortSignal): Promise<HttpReply> {
   const sending = httpClient.send({
     method: 'GET',

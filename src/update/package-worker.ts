@@ -4,9 +4,9 @@ import { preparePackageFile } from '../platform/package-files.ts';
 import { serveCalls } from '../platform/serve-calls.ts';
 import { fetchPackage, type PackageOrder, type PackageOutcome } from './fetch-package.ts';
 
-// Megabytes that arrive faster than they can be stored would hold up the page.
+// In a worker, as megabytes that arrive faster than they can be stored would block the page.
 
-/** Through the port go the bytes received so far, and back the wish to stop. */
+/** `port` reports the bytes received so far; any message from the page stops the download. */
 async function fetchFor(
   settings: HostSettings,
   order: PackageOrder,

@@ -3,9 +3,9 @@ import { showConfirmDialog } from '../ui/layers/dialogs.tsx';
 import { showSnackMessage } from '../ui/layers/messages.tsx';
 
 /**
- * Loads the newer build that the host has. False when there is none: then the app must become newer in another
- * way. Nothing when the host doesn't answer. What loading would cut off is asked about first. Once the screen that
- * asks has closed, the user does something else, and nothing goes on over that.
+ * Loads the newer build that the host has. First asks about unfinished work, which this would cut off. False
+ * when there is none: only a newer package can update the app then. `undefined` when the host doesn't answer;
+ * true when nothing is left to do, also because the user declined or the screen that asked has closed.
  */
 export async function takeNewBuild(
   { unfinishedWork, updateService }: Pick<AppDependencies, 'unfinishedWork' | 'updateService'>,

@@ -20,7 +20,7 @@ test('what would be lost is asked about before the app loads its newer build', a
   expect([await refused, loadNewBuild.mock.calls.length]).toEqual([true, 0]);
 
   const agreed = take();
-  // The first question may still be on its way out.
+  // The first dialog may still be fading out.
   await page.getByRole('button', { name: '现在更新' }).last().click();
   await agreed;
   expect(loadNewBuild).toHaveBeenCalledTimes(1);

@@ -10,10 +10,10 @@ import { type UpdateDownloader, updateDownloaderOf } from './update-downloader.t
 export class UpdateChoiceState extends ScreenState {
   readonly #app: Pick<AppScope, 'api' | 'deps' | 'openExternalUri'>;
   readonly #address: URL | undefined;
-  /** None when the phone can't install packages, or this one lies elsewhere. */
+  /** `undefined` when the phone can't install packages, or the address is not the service's. */
   readonly package: UpdatePackage | undefined;
   readonly downloader: UpdateDownloader;
-  /** Nothing until the host has been asked. */
+  /** `undefined` until the host has been asked. */
   readonly #hasNewBuild = signal<boolean | 'unknown' | undefined>(undefined);
   readonly canBegin: ReadonlySignal<boolean> = computed(
     () => this.package !== undefined || this.#address !== undefined || Boolean(this.#hasNewBuild.value),
@@ -40,7 +40,7 @@ export class UpdateChoiceState extends ScreenState {
     this.#hasNewBuild.value = (await this.#app.deps.updateService.hasNewBuild()) ?? 'unknown';
   }
 
-  /** The newest build that the host has goes first: that takes a second, and nothing to install. */
+  /** Tries the host's newest build first: it loads in a second and needs no installation. */
   async begin(): Promise<void> {
     await this.run(async () => {
       const isTaken = await takeNewBuild(this.#app.deps, this.closed);

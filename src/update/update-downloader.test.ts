@@ -27,7 +27,7 @@ interface Reply {
   readonly status?: number;
   readonly headers?: Readonly<Record<string, string>>;
   readonly pieces?: readonly Uint8Array<ArrayBuffer>[];
-  /** What comes after the pieces in place of the end. */
+  /** After the pieces, the reply ends or fails with this promise. */
   readonly end?: Promise<void>;
 }
 
@@ -94,7 +94,7 @@ async function phoneWith(
   const ways = { clock: phone.deps.clock, httpClient, preparePackageFile: preparePackageFile ?? prepareFile };
   const downloader = new UpdateDownloader({ ...phone.deps, updateService }, hosts, async (...order) => {
     const outcome = await fetchPackage(ways, ...order);
-    // Refused or not, no reply goes on arriving.
+    // No reply is still being downloaded, whether it was refused or not.
     expect(arriving.size).toBe(0);
     return outcome;
   });

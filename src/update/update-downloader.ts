@@ -27,7 +27,7 @@ export class UpdateDownloader {
   /** In bytes. */
   readonly received: ReadonlySignal<number> = this.#received;
   readonly error: ReadonlySignal<string> = this.#error;
-  /** The download that counts; aborted, whatever still comes of it does nothing. */
+  /** Aborted when the current download is cancelled or replaced: its late results are then ignored. */
   #current = new AbortController();
   #verified: File | undefined;
   #installing: File | undefined;
@@ -105,7 +105,7 @@ export class UpdateDownloader {
     else this.#state.value = 'needsPermission';
   }
 
-  /** What went before is over. */
+  /** Cancels what is under way. */
   #begin(): AbortController {
     this.#current.abort();
     this.#current = new AbortController();
@@ -120,7 +120,7 @@ export class UpdateDownloader {
     });
   }
 
-  /** Why there is no checked package afterwards; also nothing when it was stopped. */
+  /** Gives the reason for a failure; `undefined` after a success or a stop. */
   async #fetchPackage(announced: UpdatePackage, stopped: AbortSignal): Promise<string | undefined> {
     if (this.#verified) await this.#discard();
     if (stopped.aborted) return undefined;
@@ -135,7 +135,7 @@ export class UpdateDownloader {
       },
     );
     if ('file' in outcome) {
-      // Cancelled when it had just come: nobody would ever take it away.
+      // Cancelled just after it was complete: nothing else would delete the file.
       if (stopped.aborted) await this.#discard();
       else this.#verified = outcome.file;
       return undefined;
@@ -150,7 +150,7 @@ export class UpdateDownloader {
     await this.#deps.updateService.deletePackages().catch(() => {});
   }
 
-  /** What to tell when it came to nothing. */
+  /** Gives the message for the user when the installation failed. */
   async #install(file: File, stopped: AbortSignal): Promise<string | undefined> {
     const { service, updateService } = this.#deps;
     const signature = await updateService.checkSignature(file).catch(() => undefined);
@@ -177,7 +177,7 @@ export class UpdateDownloader {
 
 const downloaders = new WeakMap<ApiClient, UpdateDownloader>();
 
-/** The one of the app. */
+/** One for the whole app: each call gives the same. */
 export function updateDownloaderOf({
   api,
   deps,

@@ -1,7 +1,7 @@
 import { ApiError } from '../net/api-error.ts';
 import { asJsonMap, isJsonObject, type JsonObject, textOrEmpty } from '../values/json.ts';
 
-/** What the second model recognised, in the form in which the first one answers. */
+/** Converts the second model's reply into the format of the first one's. */
 export function readLocalModelTags(reply: JsonObject): JsonObject {
   const { run_id, categories } = asJsonMap(reply.local_model_review);
   const isComplete = Array.isArray(reply.tag_ids) && run_id != null && isJsonObject(categories);

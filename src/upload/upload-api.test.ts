@@ -20,7 +20,7 @@ const ticket = {
 const draft = { ok: true, persisted: true, draft_id: 'd1' };
 const photo = (name = 'IMG.JPG', size = 900) => ({ name, blob: new Blob([new Uint8Array(size)]) });
 
-/** What goes out for one file, and what each request brings back. */
+/** The API with these answers by path; a list is given out one by one, and its last answer repeats. */
 async function uploading(answers: Record<string, TestAnswer | TestAnswer[]>) {
   const given = new Map(Object.entries(answers).map(([path, answer]) => [path, [answer].flat()]));
   const service: TestService = ({ url }) => {

@@ -21,18 +21,18 @@ import { type DraftsSummary, readDraftsSummary, readStoredDraft, type StoredDraf
 const draftPath = (id: string, part = '') => `/api/upload-drafts/${encodeURIComponent(id)}${part}`;
 
 export interface RequestScope {
-  /** The session it belongs to; in another one it fails. */
+  /** The request fails when another session has begun since. */
   readonly session?: Session;
   readonly signal?: AbortSignal;
 }
 
 export interface TransferOptions extends RequestScope {
   readonly onProgress?: OnProgress;
-  /** The direct way to the storage failed: the file takes the usual one. */
+  /** Called when the direct upload to the storage has failed, and the file is sent to the service instead. */
   readonly onBackupRoute?: () => void;
 }
 
-/** The requests around uploading. What the service last said of its configuration counts for those that follow. */
+/** The requests for uploads. `fetchConfig` also sets how later files are sent and marked. */
 export class UploadApi {
   readonly #api: ApiClient;
   readonly #direct: DirectRoute;
@@ -60,7 +60,7 @@ export class UploadApi {
     return this.#api.requestJson('GET', '/api/upload/original-archive/eligibility');
   }
 
-  /** Stores a picture that nobody but its owner sees. */
+  /** Stores a picture as a draft, which only its owner can see. */
   async createDraft(file: UploadedFile, options: TransferOptions = {}): Promise<StoredDraft> {
     const transfer = transferOf(options);
     const token = await this.#direct.upload(file, 'draft', transfer);
@@ -94,7 +94,7 @@ export class UploadApi {
     return draft;
   }
 
-  /** What the user decides about a draft. With `keepalive` it arrives although the page closes. */
+  /** Saves the user's choices for a draft. With `keepalive` the request survives the closing of the page. */
   async saveDraft(
     id: string,
     body: JsonObject,
@@ -111,7 +111,7 @@ export class UploadApi {
     return readDraftsSummary(await this.#api.requestJson('GET', '/api/upload-drafts', scope));
   }
 
-  /** Gives how many there were. */
+  /** Returns how many there were. */
   async deleteAllDrafts(scope: RequestScope = {}): Promise<number> {
     const { deleted } = await this.#api.requestJson('DELETE', '/api/upload-drafts', scope);
     return jsonIntOrNull(deleted) ?? 0;
@@ -125,7 +125,7 @@ export class UploadApi {
     return fetchLinkedImage(this.#api, draftPath(id, '/lighting'), scope);
   }
 
-  /** Gives the diagram's address. */
+  /** Returns the diagram's address. */
   async uploadDraftLighting(id: string, { name, blob }: UploadedFile, scope: RequestScope = {}) {
     const file = { fieldName: 'file', fileName: name, content: blob };
     const reply = await uploadMultipart(this.#api, draftPath(id, '/lighting'), { files: [file], ...scope });
@@ -136,19 +136,19 @@ export class UploadApi {
     await this.#api.requestJson('DELETE', draftPath(id, '/lighting'), scope);
   }
 
-  /** The tags that the service recognises in a draft, turned that way. */
+  /** The tags that the service recognises in a draft, after turning it. */
   fetchAutoTags(id: string, rotationDegrees: number, scope: RequestScope = {}): Promise<JsonObject> {
     const query = { rotation: String(rotationDegrees) };
     return this.#api.requestJson('GET', draftPath(id, '/auto-tags'), { query, ...scope });
   }
 
-  /** The same by another model, which a user asks when the first one was wrong. */
+  /** The same by another model, for users who aren't content with the first one. */
   async localModelTags(id: string, scope: RequestScope = {}): Promise<JsonObject> {
     const fields = { draft_id: id, rotation_degrees: '0' };
     return readLocalModelTags(await uploadMultipart(this.#api, '/api/ai-local-tag', { fields, ...scope }));
   }
 
-  /** How to bring somebody into the pose of a picture, by its tags. Each analysis costs credits. */
+  /** Has an AI describe how to pose a person as in the picture. Each analysis costs credits. */
   async analyzePose({ name, blob }: UploadedFile, tagIds: readonly number[], scope: RequestScope = {}) {
     const files = [{ fieldName: 'image', fileName: name, content: blob! }];
     const fields = { tag_ids: tagIds.join(',') };
@@ -157,7 +157,7 @@ export class UploadApi {
     );
   }
 
-  /** The service need not offer these places again. */
+  /** Tells the service that the user has seen its suggestions. */
   async ackPlaceSuggestions(id: string, scope: RequestScope = {}): Promise<void> {
     await this.#api.requestJson('GET', draftPath(id, '/place-suggestions'), {
       query: { ack: '1' },
@@ -165,7 +165,7 @@ export class UploadApi {
     });
   }
 
-  /** Publishes a picture: that of its draft, or without one its own file. */
+  /** Publishes a picture from its draft or, without one, from its own file. */
   async submit(
     item: UploadItemFields,
     tagIds: readonly number[],
@@ -214,13 +214,13 @@ export class UploadApi {
     return fields.filter((field): field is [string, string] => typeof field[1] === 'string');
   }
 
-  /** What the service answered when it published a work under this key; nothing when it has not. */
+  /** The service's reply to a finished upload with this key; `undefined` if there is none. */
   async findFinishedUpload(key: string, scope: RequestScope = {}): Promise<JsonObject | undefined> {
     const { state, response } = (await this.#findUpload(key, scope)) ?? {};
     return state === 'done' && isJsonObject(response) && response.ok === true ? response : undefined;
   }
 
-  /** Whether it has published a work under this key, or is still at it. */
+  /** Whether the service has published a work under this key, or is still doing so. */
   async knowsUpload(key: string, scope: RequestScope = {}): Promise<boolean> {
     return (await this.#findUpload(key, scope)) !== undefined;
   }
@@ -231,7 +231,9 @@ export class UploadApi {
     return asJsonMapList(items).find((one) => one.key === key);
   }
 
-  /** How far the service is with a new work: "ready" and "failed" are final. One that it has moved on from is ready. */
+  /**
+   * How far the service is with a new work: "ready" and "failed" are final. An unknown work counts as ready.
+   */
   async fetchStorageStatus(imageId: string, scope: RequestScope = {}) {
     const path = `/api/image/${encodeURIComponent(imageId)}/storage-status`;
     try {

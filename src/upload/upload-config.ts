@@ -8,13 +8,13 @@ import {
   textOrEmpty,
 } from '../values/json.ts';
 
-/** What a family of tags asks for before a work may be published. */
+/** What has to be chosen from a tag family before a work can be published. */
 export interface RequiredTagRule {
   readonly rootName: string;
   readonly mode: string;
-  /** What the service recognised below it is only a guess until the user has agreed. */
+  /** Tags of this family that the service has recognised count only once the user has confirmed them. */
   readonly needsConfirm: boolean;
-  /** Not taken over from the picture before. */
+  /** "沿用上一张" doesn't copy this family. */
   readonly isOwn: boolean;
 }
 
@@ -22,16 +22,16 @@ const suffixList = (value: unknown) => asStringList(value).map((suffix) => suffi
 
 const megabytes = (bytes: number) => Math.round(bytes / 1_048_576);
 
-/** Whether a tool takes files of that name. Its endings have their dots; without any it takes all. */
+/** Whether a tool accepts a file, by its ending with the dot. Without a list it accepts all. */
 function takesName({ suffixes }: JsonObject, fileName: string): boolean {
   const taken = Array.isArray(suffixes) ? suffixList(suffixes) : [];
   return taken.length === 0 || taken.includes((/\.[^.]*$/.exec(fileName)?.[0] ?? '').toLowerCase());
 }
 
-/** How the service wants uploads to be. Where it says nothing, or was not asked yet, the usual counts. */
+/** The service's rules for uploads, with defaults for what it doesn't say or has not sent yet. */
 export class UploadConfig {
   readonly json: JsonObject;
-  /** In lower case and without a dot; none when all are taken. */
+  /** In lower case and without a dot; empty when all are accepted. */
   readonly imageSuffixes: readonly string[];
 
   constructor(json: JsonObject = {}) {
@@ -45,12 +45,12 @@ export class UploadConfig {
     return asJsonMap(this.json[name]);
   }
 
-  /** How many pictures may stand in the queue that are not done; 0 for any number. */
+  /** How many unfinished pictures the queue may have; 0 for no limit. */
   get maxDraftsPerUser(): number {
     return Math.max(0, jsonIntOrNull(this.#section('drafts').max_per_user) ?? 0);
   }
 
-  /** Of one picture, in bytes; 0 for any size. */
+  /** The largest size of a file in bytes; 0 for no limit. */
   get maxFileBytes(): number {
     return Math.max(0, jsonIntOrNull(this.#section('files').max_bytes) ?? 0);
   }
@@ -83,7 +83,7 @@ export class UploadConfig {
     return textOrEmpty(this.#section('shooting_params_public').hint) || '有拍摄参数可以被更好地搜索到';
   }
 
-  /** Untouched originals may be kept, by those whom the service allows it. */
+  /** Whether untouched originals can be kept at all. Each user is checked separately. */
   get originalArchiveOn(): boolean {
     return this.#section('original_archive').enabled === true;
   }
@@ -101,12 +101,12 @@ export class UploadConfig {
     return textOrEmpty(this.#section('original_archive').vip_url) || '/billing/vip';
   }
 
-  /** Where users may add tags of their own; nothing when they may not. */
+  /** Where users may add tags of their own; `undefined` when they may not. */
   get tagAddPolicy(): TagAddPolicy | undefined {
     return tagAddPolicyFromJson(this.json.tag_add);
   }
 
-  /** The Chinese name of the tag that says what kind of work a new one is. */
+  /** The Chinese name of the tag for the type of work, which new pictures begin with. */
   get defaultTypeName(): string {
     return textOrEmpty(this.json.type_default);
   }
@@ -120,13 +120,13 @@ export class UploadConfig {
     }));
   }
 
-  /** "leaf" for what no rule speaks of. */
+  /** "leaf" for families without a rule. */
   requiredModeOf(rootName: string): string {
     return this.requiredTags.find((rule) => rule.rootName === rootName)?.mode ?? 'leaf';
   }
 }
 
-/** Which tools the upload page offers: none unless the app may use them at all. */
+/** Which tools the upload page offers. With `isAreaOn` off there are none. */
 export class UploadToolSwitches {
   readonly isEnabled: boolean;
   readonly #tools: JsonObject;
@@ -145,7 +145,7 @@ export class UploadToolSwitches {
     return asJsonMap(this.#tools[name]);
   }
 
-  /** Of the tools that bring settings of their own. */
+  /** For tools that have settings besides their switch. */
   isSectionOn(name: string): boolean {
     return this.isEnabled && this.section(name).enabled === true;
   }
@@ -154,7 +154,7 @@ export class UploadToolSwitches {
     return this.isSectionOn('video') && this.section('video').entry_enabled !== false;
   }
 
-  /** Why no pictures can be taken out of this file; empty when they can. */
+  /** Why this video file can't be used; empty when it can. */
   refusalOfVideo({ name, size }: { readonly name: string; readonly size: number }): string {
     const video = this.section('video');
     if (!takesName(video, name)) return '请选择支持的视频文件';
@@ -167,7 +167,7 @@ export class UploadToolSwitches {
     return takesName(this.section('lighting'), fileName);
   }
 
-  /** What the analysis of a pose is called where credits are counted. */
+  /** The name of the pose analysis in requests for its cost. */
   get poseTask(): string {
     return textOrEmpty(this.section('pose_analysis').task) || 'pose_analysis';
   }

@@ -9,7 +9,9 @@ import {
 } from '../values/json.ts';
 import type { PlaceSuggestion } from './queue/upload-item.ts';
 
-/** A place without a number that nobody is asked to propose could not be chosen. */
+/**
+ * `undefined` for a place that can't be chosen: one without an id, unless it can be submitted as a new place.
+ */
 export function parsePlaceSuggestion(value: unknown): PlaceSuggestion | undefined {
   const raw = asJsonMap(value);
   const place = readImagePlace(raw);
@@ -21,14 +23,14 @@ export function parsePlaceSuggestion(value: unknown): PlaceSuggestion | undefine
 const parsePlaceSuggestions = (value: unknown) =>
   asJsonMapList(value).flatMap((place) => parsePlaceSuggestion(place) ?? []);
 
-/** What the service found in a picture when it stored it. */
+/** What the service found in a picture when it was uploaded. */
 export interface StoredDraft {
   readonly draftId: string;
   /** Recognised as made by AI. */
   readonly aiDetected: boolean;
-  /** The file itself says so. */
+  /** The file itself is labelled as made by AI. */
   readonly hasAiLabel: boolean;
-  /** Where the photo says that it was taken. */
+  /** The place from the photo's own data. */
   readonly autoPlace: PlaceSuggestion | undefined;
   readonly placeSuggestions: readonly PlaceSuggestion[];
 }
@@ -66,7 +68,9 @@ export interface DraftEntry {
   readonly choices: DraftChoices;
 }
 
-/** Of a draft's place the service names only the number. */
+/**
+ * The service gives only the id of a draft's place: name and city come from `known`, if it is the same place.
+ */
 export function placeOf({ placeId }: DraftChoices, known?: ImagePlace): ImagePlace | undefined {
   if (placeId === undefined) return undefined;
   return known?.placeId === placeId
@@ -75,7 +79,7 @@ export function placeOf({ placeId }: DraftChoices, known?: ImagePlace): ImagePla
 }
 
 export interface DraftsSummary {
-  /** In the order in which they stood in the queue. */
+  /** In the order of the queue. */
   readonly entries: readonly DraftEntry[];
   /** How many have a file that the service cannot read. */
   readonly unavailableCount: number;

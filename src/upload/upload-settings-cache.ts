@@ -51,7 +51,7 @@ export async function fetchPhoneGate(api: UploadApi): Promise<UploadPhoneGate> {
 
 export const fetchUploadConfig = async (api: UploadApi) => new UploadConfig(await api.fetchConfig());
 
-/** What the upload page needs to know before it can start: asked for early, so that it opens at once. */
+/** What the upload page needs to know before it can start. Loaded early, so that the page opens at once. */
 export class UploadSettingsCache {
   readonly #client: ApiClient;
   readonly #api: UploadApi;
@@ -69,7 +69,6 @@ export class UploadSettingsCache {
     this.#areToolsOn = areToolsOn;
   }
 
-  /** Keeps what is given of it. */
   update(known: Partial<UploadSetup>): void {
     this.#setup.value = { ...this.#setup.peek(), ...known };
     this.#lastRefreshAt ??= this.#client.clock.now();
@@ -94,7 +93,7 @@ export class UploadSettingsCache {
       fetchUploadConfig(this.#api).catch(none),
       this.#settings.fetchUploadSettings().catch(none),
     ]);
-    // Of the next user's drafts nothing is to be known here.
+    // Another user may have signed in: don't load their drafts here.
     if (session.over.aborted) return;
     const known = this.#setup.peek();
     const setup = {
@@ -112,7 +111,7 @@ export class UploadSettingsCache {
 
 type UploadingApp = Pick<AppScope, 'account' | 'api' | 'deps' | 'session' | 'isGuest' | 'isNativeFeatureOn'>;
 
-/** The user's, for all screens. Once a batch has gone out, it asks again: other drafts are left then. */
+/** One cache for each user. After a finished batch it loads again, as the drafts have changed. */
 export const uploadSettingsOf = perUser((app: UploadingApp, register) => {
   const queue = uploadQueueOf(app);
   const cache = new UploadSettingsCache(app.api, queue.api, () => app.isNativeFeatureOn('upload_tools'));

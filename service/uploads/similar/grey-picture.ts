@@ -3,17 +3,17 @@ import sharp from 'sharp';
 const side = 32;
 const within = 8;
 
-/** A picture as 32 × 32 levels of grey. Short hashes confuse two photos of one series. */
+/** A picture as 32 × 32 grey levels. A short hash couldn't tell two photos of a series apart. */
 export type GreyPicture = Float32Array;
 
-/** Of an upright picture, before anybody has turned or marked it. Fails for what is none. */
+/** Reads a picture, turned upright. Fails for files that are no picture. */
 export async function readGrey(source: string | Uint8Array): Promise<GreyPicture> {
   const edge = side * within;
   const pixels = await sharp(source)
     .autoOrient()
     .flatten({ background: '#fff' })
     .greyscale()
-    // Exactly: a shift by half a pixel looks like another photo.
+    // The faster way shifts the picture by half a pixel, which would make it look like another photo.
     .resize(edge, edge, { fit: 'fill', fastShrinkOnLoad: false })
     .raw()
     .toBuffer();
@@ -24,13 +24,15 @@ export async function readGrey(source: string | Uint8Array): Promise<GreyPicture
   return levels;
 }
 
-/** In smaller and newly encoded copies no field changes by more; in the next photo of a series some do. */
+/**
+ * The largest difference between copies of one photo. In the next photo of a series some fields differ more.
+ */
 const mostChange = 5;
 
 export const isSamePicture = (one: GreyPicture, other: GreyPicture): boolean =>
   one.every((level, place) => Math.abs(level - other[place]!) <= mostChange);
 
-/** Copies keep the proportions, but for half a pixel. Of others nothing needs to be read. */
+/** Copies have the same proportions, but for rounding. Pictures with others needn't be read. */
 export const areProportionsAlike = (
   one: { readonly width: number; readonly height: number },
   other: { readonly width: number; readonly height: number },

@@ -22,18 +22,18 @@ interface Check {
 
 const mostChecks = 100;
 
-/** As it was uploaded: nobody had turned or marked it yet. */
+/** The picture as it was uploaded, before its rotation and watermark. */
 function beforeTurns(picture: Picture): Picture {
   const { turns = 0, width, height } = picture;
   const size = turns % 2 ? { width: height, height: width } : { width, height };
   return { ...picture, ...size, turns: 0, mark: '' };
 }
 
-/** Finds pictures that a user has uploaded before, or that wait twice. */
+/** Finds drafts that look like a work or another draft of the same user. */
 export class SimilarityChecks {
   readonly #desk: UploadDesk;
   readonly #checks = new Map<string, Check>();
-  /** What was read once, by the picture's file. */
+  /** Pictures that were read already, by file. */
   readonly #known = new Map<string, Promise<GreyPicture>>();
 
   constructor(desk: UploadDesk) {
@@ -81,7 +81,7 @@ export class SimilarityChecks {
   async #matchesOf(draft: Draft): Promise<Json[]> {
     const { drafts, works } = this.#desk;
     const own = await this.#ofDraft(draft);
-    // One that can't be read is like no other.
+    // An unreadable picture matches nothing.
     const isSame = async (size: Pick<Picture, 'width' | 'height'>, read: () => Promise<GreyPicture>) => {
       const grey = areProportionsAlike(draft.photo, size) ? await read().catch(() => undefined) : undefined;
       return grey !== undefined && isSamePicture(own, grey);

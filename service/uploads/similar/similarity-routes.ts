@@ -5,7 +5,7 @@ import { SimilarityChecks } from './similarity-checks.ts';
 
 const path = '/api/upload-similarity';
 
-/** Whether pictures that wait were uploaded before: asked for at once, and answered bit by bit. */
+/** Checks whether drafts were uploaded before. Clients start a check, and then ask how far it is. */
 export const similarityRoutes = (desk: UploadDesk): Route[] => {
   const checks = new SimilarityChecks(desk);
   return [

@@ -6,7 +6,10 @@ import { openUploads } from '../test-uploads.ts';
 
 const scene = readFileSync(new URL('../../samples/202609180002-standard.webp', import.meta.url));
 
-/** A picture that no sample work shows: the same moment, or the next one: the camera has moved by a hundredth. */
+/**
+ * A picture that differs from all sample works. With `part` it is like the next photo of a series, after a
+ * small move of the camera.
+ */
 const photo = async (part?: Region) => {
   const large = await sharp(scene).flop().resize(720, 960).toBuffer();
   return (part ? sharp(large).extract(part) : sharp(large)).jpeg({ quality: 92 }).toBuffer();

@@ -1,4 +1,4 @@
-/** By how many levels of a colour two pictures of one size differ in the middle. */
+/** The mean difference between two pictures of the same size, in colour levels. */
 function differenceOf(one: Uint8Array, other: Uint8Array): number {
   let sum = 0;
   for (let place = 0; place < one.length; place++) sum += Math.abs(one[place]! - other[place]!);
@@ -8,8 +8,8 @@ function differenceOf(one: Uint8Array, other: Uint8Array): number {
 const leastDifference = 8;
 
 /**
- * Which samples of a film show something new, in their order. With more than `most` of them only larger differences
- * count.
+ * Chooses the samples of a film that show something new, in their order. If there are more than `most`, only
+ * larger differences count.
  */
 export function distinctSamples(samples: readonly Uint8Array[], most: number): number[] {
   for (let least = leastDifference; ; least *= 1.25) {
@@ -30,7 +30,7 @@ function choose(samples: readonly Uint8Array[], least: number): number[] {
   return chosen;
 }
 
-/** Where the least moves: one picture may still fade into the next, or the camera turn. */
+/** The sample with the least movement: at others one scene may fade into the next, or the camera turn. */
 function steadiest(first: number, end: number, differ: (one: number, other: number) => number): number {
   let best = first;
   let least = Number.POSITIVE_INFINITY;

@@ -7,10 +7,10 @@ import { findProgram } from '../../../scripts/find-program.mjs';
 const program = findProgram('ffmpeg');
 const describer = findProgram('ffprobe');
 
-/** Without it no frame comes out of any video. */
+/** Without ffmpeg the service can't take pictures from videos. */
 export const hasFfmpeg = program !== undefined;
 
-/** Twice a second, whatever pace the camera had: the picture that stands there at that moment. */
+/** Samples two pictures a second, whatever the film's own frame rate. */
 const framesPerSecond = 2;
 export const secondsOf = (sample: number): number => sample / framesPerSecond;
 const steady = `fps=${framesPerSecond}:round=up`;
@@ -19,7 +19,7 @@ const sampleSide = 32;
 const run = (args: readonly string[], signal: AbortSignal): Promise<Buffer> =>
   runProgram(program, ['-nostdin', '-y', ...args], signal);
 
-/** Gives what it writes to its output. Fails with its last words. */
+/** Returns the program's output. Fails with its error message. */
 async function runProgram(
   path: string | undefined,
   args: readonly string[],
@@ -41,12 +41,12 @@ async function runProgram(
 }
 
 /**
- * The film itself, not a cover that lies beside its sound. Only as this kind of file: in others stand the names of
- * further files to read.
+ * Selects the video stream, not a cover picture. Accepts only this file format, as a playlist could make
+ * ffmpeg read other files.
  */
 const film = (path: string) => ['-f', 'mov', '-i', path, '-map', '0:V:0'];
 
-/** A tiny picture of each sample, in colour: another light may be just as bright. */
+/** A tiny picture of each sample. In colour, as two lights may be equally bright. */
 export async function readSamples(path: string, signal: AbortSignal): Promise<Uint8Array[]> {
   const small = `${steady},scale=${sampleSide}:${sampleSide}:flags=area,format=rgb24`;
   const bytes = await run([...film(path), '-vf', small, '-f', 'rawvideo', 'pipe:1'], signal);
@@ -56,7 +56,7 @@ export async function readSamples(path: string, signal: AbortSignal): Promise<Ui
   );
 }
 
-/** How films are written down that have more light than a screen. */
+/** The transfer curves of HDR films. */
 const brightCurves = ['smpte2084', 'arib-std-b67'];
 const toScreenLight = [
   'zscale=t=linear:npl=100',
@@ -67,7 +67,10 @@ const toScreenLight = [
   'format=yuvj420p',
 ];
 
-/** What brings a film's light to that of a screen, where this is needed and the program can do it: else it is grey. */
+/**
+ * The filters that convert an HDR film for normal screens; without them its pictures would look grey. Empty
+ * for other films, and when ffmpeg lacks the filters.
+ */
 async function lightFilters(path: string, signal: AbortSignal): Promise<readonly string[]> {
   if (!describer) return [];
   const asked = ['-select_streams', 'V:0', '-show_entries', 'stream=color_transfer', '-of', 'csv=p=0'];
@@ -85,8 +88,8 @@ export async function writeFrames(
   signal: AbortSignal,
 ): Promise<void> {
   const wanted = samples.map((sample) => `eq(n,${sample})`).join('+');
-  // The chosen ones follow one another: else gaps would be filled with copies. Newer versions of ffmpeg no longer
-  // know the pace behind a choice, so it is named, for the output too.
+  // New timestamps close the gaps between the chosen frames, which ffmpeg would fill with copies. Newer
+  // versions need the frame rate named again, for the output too.
   const chosen = [steady, `select='${wanted}'`, `setpts=N/${framesPerSecond}/TB`];
   const filter = [...chosen, ...(await lightFilters(path, signal))].join();
   const count = ['-r', String(framesPerSecond), '-frames:v', String(samples.length)];

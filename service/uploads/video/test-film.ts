@@ -5,15 +5,15 @@ import { join } from 'node:path';
 
 interface FilmLook {
   readonly seconds?: number;
-  /** Of the black bars above and below. */
+  /** The height of the black bars above and below. */
   readonly bars?: number;
-  /** Only a tone. */
+  /** Without pictures, only with sound. */
   readonly isBlind?: boolean;
-  /** It says that it has more light than a screen. */
+  /** Marked as an HDR film. */
   readonly isBright?: boolean;
 }
 
-/** A film that shows one colour after the other, as a phone would write it. */
+/** Makes a film that shows one colour after another, in the format of a phone. */
 export function makeFilm(
   colours: readonly string[],
   { seconds = 1.2, bars = 0, isBlind = false, isBright = false }: FilmLook = {},

@@ -6,7 +6,7 @@ import { Videos } from './videos.ts';
 const mostVideoBytes = 500 * 1024 * 1024;
 const analysisPath = '/api/video/analysis';
 
-/** What the app is told of the entry; a start can turn it off. */
+/** The config of the video tool. The switch `video_entry` hides it from the upload page. */
 export const videoTool = ({ video_entry: isWanted = true }: Readonly<Record<string, unknown>>) => ({
   enabled: hasFfmpeg,
   entry_enabled: hasFfmpeg && isWanted === true,
@@ -14,7 +14,7 @@ export const videoTool = ({ video_entry: isWanted = true }: Readonly<Record<stri
   max_bytes: mostVideoBytes,
 });
 
-/** Pictures out of a film: it is sent whole, and the frames are fetched one by one. */
+/** Takes pictures from a film: clients upload it whole, and then fetch the frames one by one. */
 export const videoRoutes = (desk: UploadDesk): Route[] => {
   const videos = new Videos(desk.context);
   if (!hasFfmpeg)

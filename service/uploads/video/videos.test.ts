@@ -17,7 +17,7 @@ async function openVideos() {
     (await tavlo.call(who, 'POST', '/api/video/upload', formWith('video', film, 'a.mp4'))).json;
   const analyse = (upload_token: unknown, who: 'demo' | 'other' = 'demo') =>
     tavlo.call(who, 'POST', '/api/video/analyze', { upload_token });
-  /** What lies on the service's disk of all films. */
+  /** All files of films on the service's disk. */
   const left = () =>
     readdirSync(join(tavlo.service.dataFolder, 'incoming'), { recursive: true, encoding: 'utf8' });
   return { ...tavlo, send, analyse, left };
@@ -32,7 +32,7 @@ test.skipIf(!hasFfmpeg)(
     const { json } = await analyse(upload);
     const items = json.items as { url: string; time: number }[];
     expect(items.map(({ time }) => Math.floor(time / 1.2))).toEqual([0, 1, 3, 4]);
-    // An answer that got lost is asked for again.
+    // After a lost reply the client asks again.
     expect((await analyse(upload)).json).toEqual(json);
 
     const path = join(service.dataFolder, 'incoming', left().find((name) => name.endsWith('2.jpg'))!);
@@ -55,7 +55,7 @@ test.skipIf(!hasFfmpeg || !execFileSync('ffmpeg', ['-v', 'quiet', '-filters']).i
   'a film with more light than a screen gives frames that are not grey',
   async () => {
     const { analyse, left, send, service } = await openVideos();
-    // On its scale, half of the most is about as bright as a white page.
+    // On the HDR scale half of the maximum is about as bright as a white page.
     const { upload_token } = await send(makeFilm(['#808080'], { isBright: true }));
     await analyse(upload_token);
     const path = join(service.dataFolder, 'incoming', left().find((name) => name.endsWith('1.jpg'))!);

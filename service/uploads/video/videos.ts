@@ -10,27 +10,27 @@ const mostFrames = 60;
 
 interface Analysis {
   readonly token: string;
-  /** When each frame is seen in the film, in seconds. */
+  /** The time of each frame in the film, in seconds. */
   readonly times: readonly number[];
 }
 
-/** A film that somebody takes pictures from, with those pictures. */
+/** An uploaded film with the pictures taken from it. */
 interface Video {
   readonly token: string;
   readonly userId: number;
   readonly folder: string;
   readonly path: string;
   readonly removed: AbortController;
-  /** The same for whoever asks again because an answer was lost. */
+  /** Kept for repeated requests, in case a reply got lost. */
   analysis?: Promise<Analysis> | undefined;
-  /** Of the one that is done. */
+  /** The token of the finished analysis. */
   analysisToken?: string | undefined;
   end?: NodeJS.Timeout;
 }
 
 /**
- * Films on their way to being pictures. None is kept: it goes when the app says so, an hour after the app was last heard
- * of, or with the service.
+ * Films that users take pictures from. Each is deleted when the app says so, an hour after its last request,
+ * or when the service starts again.
  */
 export class Videos {
   readonly #context: ServiceContext;
@@ -52,7 +52,7 @@ export class Videos {
     return token;
   }
 
-  /** For another hour. */
+  /** Keeps the film for another hour. */
   #keep(video: Video): void {
     clearTimeout(video.end);
     if (this.#all.has(video)) video.end = setTimeout(() => void this.#remove(video), anHour).unref();
@@ -100,7 +100,7 @@ export class Videos {
     return { path, size: found.size };
   }
 
-  /** The film stays, and can be looked through again. */
+  /** Keeps the film, which can be analysed again. */
   async removeAnalysis(userId: number, analysisToken: unknown): Promise<void> {
     const video = this.#withAnalysis(userId, analysisToken);
     const { times = [] } = (await video.analysis) ?? {};
@@ -108,7 +108,7 @@ export class Videos {
     Object.assign(video, { analysis: undefined, analysisToken: undefined });
   }
 
-  /** With its frames: their answer may never have reached the app. */
+  /** Deletes the frames too: if the reply with their token got lost, the app can't do so itself. */
   removeUpload(userId: number, token: unknown): Promise<void> {
     return this.#remove(this.#find(userId, (one) => one.token === token));
   }
@@ -117,7 +117,7 @@ export class Videos {
     clearTimeout(video.end);
     this.#all.delete(video);
     video.removed.abort();
-    // Until then it may write another frame.
+    // Wait for the analysis, which may still write a frame.
     await video.analysis?.catch(() => {});
     rmSync(video.folder, { recursive: true, force: true });
   }

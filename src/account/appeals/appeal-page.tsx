@@ -34,7 +34,9 @@ export function AppealPage({ onClose }: { onClose: () => void }) {
   );
 }
 
-/** In view when it comes, and still so once the page around it has settled. */
+/**
+ * Scrolls into view when it appears, and again when the request has ended and the page has its final height.
+ */
 function Notice({ text, busy }: { text: string; busy: boolean }) {
   const card = useRef<HTMLParagraphElement>(null);
   useEffect(() => {

@@ -92,7 +92,7 @@ export class AppealState extends FormState {
       async () => this.#api.submitAppeal(await this.#access(), appeal),
       async () => {
         await this.#loadStatus();
-        // One that has arrived is listed by now.
+        // If the lost request had arrived, its appeal is listed by now.
         return (this.#status.value?.appeals.length ?? 0) > known ? '' : undefined;
       },
       JSON.stringify(appeal),
@@ -131,7 +131,7 @@ export class AppealState extends FormState {
     }
   }
 
-  /** What is chosen must be among what is offered: the page shows it, and it is sent. */
+  /** Replaces choices that are no longer offered, so that the page sends what it shows. */
   #accept(status: AccountStatus): void {
     this.#status.value = status;
     this.#showsLogin.value = false;

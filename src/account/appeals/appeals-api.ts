@@ -7,7 +7,7 @@ import { type LabeledOption, parseLabeledOptions } from '../profile/account-step
 /** How an account is limited, what can be appealed, and what became of earlier appeals. */
 export interface AccountStatus {
   readonly banned: boolean;
-  /** The user is here with the appeal login alone. */
+  /** The user has signed in for appeals only. */
   readonly appealOnly: boolean;
   readonly kinds: readonly LabeledOption[];
   readonly images: readonly JsonObject[];
@@ -35,7 +35,7 @@ export interface ModerationOverview {
 
 const root = '/api/app/v1/appeals';
 
-/** Requests with an appeal token, also an empty one, go without the session; the others within it. */
+/** Requests use the user's session when the appeal token is `undefined`, not when it is empty. */
 export class AppealsApi {
   readonly #client: ApiClient;
 
@@ -56,7 +56,7 @@ export class AppealsApi {
     return token;
   }
 
-  /** Gives the service's answer. */
+  /** Gives the service's message to the user. */
   async submitAppeal(token: string | undefined, appeal: Appeal): Promise<string> {
     const body = {
       kind: appeal.kind,
@@ -67,7 +67,7 @@ export class AppealsApi {
     return textOrEmpty((await this.#send('POST', token, { body })).message);
   }
 
-  /** The token is forgotten here in any case. */
+  /** A failure is ignored: the page drops the token in any case. */
   async appealLogout(token: string): Promise<void> {
     try {
       await this.#client.sendJson('POST', `${root}/logout`, { extraHeaders: tokenHeader(token) });

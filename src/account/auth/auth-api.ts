@@ -9,7 +9,7 @@ export interface SignUpConfig {
   readonly phoneEnabled: boolean;
   readonly emailEnabled: boolean;
   readonly dialCodes: readonly DialCode[];
-  /** Names the agreements as they stood when the page was opened. */
+  /** Stands for the versions of the agreements that the page has shown. */
   readonly agreementToken: string;
   readonly ageLabel: string;
   readonly trainingLabel: string;
@@ -31,10 +31,10 @@ export interface CodeAddress {
   readonly email: string;
 }
 
-/** A code is on its way. */
+/** The reply to a request for a verification code. */
 export interface AuthCodeStep {
   readonly flowToken: string;
-  /** The address as the service shows it. */
+  /** Where the code went, partly hidden by the service. */
   readonly target: string;
   /** Seconds until another code may be sent. */
   readonly resendAfter: number;
@@ -59,7 +59,7 @@ export class AuthApi {
     return parseSignUpConfig(await this.#client.sendJson('GET', `${root}/register/options`, { signal }));
   }
 
-  /** With the token of a flow the code is sent once more in that flow. */
+  /** `flowToken` is empty for the first code; to send another one, it is the token from the first reply. */
   async sendRegistrationCode(
     address: CodeAddress,
     agreement: { readonly agreed: boolean; readonly token: string },
@@ -117,7 +117,7 @@ export class AuthApi {
     return readSignInReply(this.#client, await this.#post('recover/reset', body));
   }
 
-  /** People look at what the user remembers of the account. Every field is sent, empty ones too. */
+  /** Asks the support staff to find the account by what the user remembers. Empty fields are sent too. */
   async requestManualRecovery(request: {
     readonly dialCode: string;
     readonly phone: string;
@@ -162,7 +162,7 @@ export const parseDialCodes = (value: unknown): readonly DialCode[] =>
     .map(({ dial, label }) => ({ dial: textOrEmpty(dial), label: textOrEmpty(label) }))
     .filter(({ dial }) => dial !== '');
 
-/** A reply without a token goes on with the one that was sent. */
+/** Where the reply has no flow token, the one that was sent stays valid. */
 export const parseAuthCodeStep = (reply: JsonObject, sentToken: string): AuthCodeStep => ({
   flowToken: textOrEmpty(reply.flow_token) || sentToken,
   target: textOrEmpty(reply.target),

@@ -27,7 +27,7 @@ interface AuthPageFrameProps {
   readonly above?: ComponentChildren;
   /** Adds the link "返回登录". */
   readonly onBack?: () => void;
-  /** Each new step starts at its top. */
+  /** When this changes, the page scrolls back up to the card. */
   readonly step?: string;
 }
 
@@ -111,7 +111,7 @@ interface AccountNameProps {
   readonly hint?: string;
   readonly disabled: boolean;
   readonly faulty?: boolean;
-  /** Before "-account" and "-dial", the keys of the two parts. */
+  /** The start of both test ids: "-account" and "-dial" follow it. */
   readonly testId: string;
 }
 

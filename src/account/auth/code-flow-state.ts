@@ -7,7 +7,8 @@ import { countCharacters } from '../../ui/inputs/characters.ts';
 import { textOrEmpty } from '../../values/json.ts';
 import { AuthApi, type AuthCodeStep, type CodeAddress, type NewPassword } from './auth-api.ts';
 import type { DialCode } from './auth-pieces.tsx';
-import { longestPassword, passwordStrength } from './password-strength.ts';
+import { longestPassword } from './password-length.ts';
+import { passwordStrength } from './password-strength.ts';
 import { handleUpdateRequiredError, passwordLogin } from './sign-in-reply.ts';
 import { emailAddressOf, phoneNumberOf } from './typed-addresses.ts';
 
@@ -31,7 +32,7 @@ export abstract class CodeFlowState<
   /** Where the code went, as the service shows it. */
   readonly target: ReadonlySignal<string> = this.#target;
   protected flowToken = '';
-  /** The one tried last: its button turns, and the address is its own. */
+  /** How the last code was asked for: its button shows the spinner, and `signInName` is its address. */
   readonly method = signal<CodeAddress['method']>('phone');
   readonly #newPassword = new DoOnce<SignInResult>();
 
@@ -58,7 +59,7 @@ export abstract class CodeFlowState<
     this.dialCode.value = config.dialCodes[0]?.dial ?? '86';
   }
 
-  /** Without the options there is only the error text, and another try. */
+  /** When the options can't be loaded, the page shows only the error and "重试". */
   async load(): Promise<void> {
     await this.run(async () => {
       const config = await this.fetchConfig(this.closed);
@@ -66,7 +67,9 @@ export abstract class CodeFlowState<
     });
   }
 
-  /** One action of the user at a time. `rule` may move to another step before the message shows there. */
+  /**
+   * Runs one action at a time. `rule` sees the error before its message shows, and may move to another step.
+   */
   protected act(
     action: () => Promise<void>,
     rule?: (error: ApiError) => void,
@@ -89,7 +92,7 @@ export abstract class CodeFlowState<
     return { method, dialCode, phone, email: emailAddressOf(this.email.value) };
   }
 
-  /** What the new password will sign in with. */
+  /** The phone number or e-mail address that the new password belongs to. */
   get signInName(): string {
     const { method, phone, email } = this.addressFor(this.method.value);
     return method === 'phone' ? phone : email;
@@ -109,8 +112,9 @@ export abstract class CodeFlowState<
   }
 
   /**
-   * When the service refuses another code, since one went out a moment ago, the user can enter that one: the answer
-   * to it may have been lost. False when there is none.
+   * Shortly after a code the service refuses to send another (`rate_limited`), and tells the flow token of
+   * the first. The user can still enter that one, as only its reply may have been lost. False for other
+   * refusals.
    */
   protected enterSentCode(step: Step, { code, details }: ApiError, address: CodeAddress): boolean {
     const flowToken = textOrEmpty(details.flow_token);
@@ -123,7 +127,7 @@ export abstract class CodeFlowState<
     return true;
   }
 
-  /** Sends the password exactly as typed; the session that it creates signs the user in. */
+  /** Sends the password exactly as typed; the reply holds the session that signs the user in. */
   protected async signInWith(
     request: (password: NewPassword) => Promise<SignInResult>,
     rule?: (error: ApiError) => void,
@@ -143,7 +147,10 @@ export abstract class CodeFlowState<
     );
   }
 
-  /** Once the service has set the new password, it signs in. */
+  /**
+   * The service may have set the password though its reply was lost, and then refuses the next try: the user
+   * is signed in with the new password instead.
+   */
   #setPassword(request: (password: NewPassword) => Promise<SignInResult>): Promise<SignInResult> {
     const [password, confirm] = [this.password.value, this.confirm.value];
     return this.#newPassword.send(

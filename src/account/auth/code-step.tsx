@@ -11,11 +11,11 @@ interface CodeFormProps {
   readonly faulty?: boolean;
   readonly onVerify: () => void;
   readonly testId: string;
-  /** How long until the code may be sent again; without it this step can't do so. */
+  /** Without it there is no link to send the code again. */
   readonly resend?: { readonly secondsLeft: ReadonlySignal<number>; readonly onTap: () => void };
 }
 
-/** The six boxes, ready to be typed into whenever nothing runs, with the button that sends the code. */
+/** The six boxes for the code, focused whenever no request runs, and the button that checks it. */
 export function CodeForm({ code, busy, faulty, onVerify, testId, resend }: CodeFormProps) {
   const box = useRef<HTMLDivElement>(null);
   const inputOf = () => box.current!.querySelector('input')!;
@@ -49,7 +49,7 @@ interface ResendCodeRowProps {
   readonly onResend?: () => void;
 }
 
-/** Redraws itself each second, and nothing around it. */
+/** A component of its own, so that the countdown redraws only this row each second. */
 function ResendCodeRow({ secondsLeft, onResend }: ResendCodeRowProps) {
   const left = secondsLeft.value;
   return (

@@ -8,13 +8,13 @@ import css from './image-wall.module.css';
 
 const wanted = 21;
 const rows = [0, 1, 2];
-/** Seven tiles pass before a row looks as it did at the start; as many again fill the width. */
+/** A row repeats after seven tiles; the other seven fill the width while the first ones slide out. */
 const tiles = Array.from({ length: 14 }, (_, index) => index);
 /** Pixels per second of each row. */
 const speeds = [23, 20, 25].map((speed) => speed * 1.2);
 const tileStep = 74 + 10;
 
-/** Works of the service drift slowly behind the head of the sign-in pages. */
+/** Random works from the service drift slowly behind the head of the sign-in pages. */
 export function AuthImageWall() {
   const { api, deps, lowDataMode } = useAppScope();
   const [images, setImages] = useState<readonly URL[]>([]);

@@ -5,14 +5,14 @@ import { PasswordInput } from '../../ui/inputs/text-inputs.tsx';
 import css from './new-password-fields.module.css';
 import { AuthHintText } from './step-pieces.tsx';
 
-/** Tells a password manager whose new password it keeps. Nobody else meets it. */
+/** Hidden from users: it tells password managers which account the new password is for. */
 export function PasswordOwner({ name }: { name: string }) {
   return <input type="text" autocomplete="username" value={name} readOnly hidden />;
 }
 
 interface NewPasswordFieldsProps {
   readonly state: Pick<ScreenState, 'isFaulty'> & {
-    /** What one signs in with. */
+    /** The phone number, e-mail address or handle that the password belongs to. */
     readonly signInName: string;
     readonly password: Signal<string>;
     readonly confirm: Signal<string>;
@@ -21,7 +21,7 @@ interface NewPasswordFieldsProps {
   readonly labels: readonly [password: string, confirm: string];
   readonly hint: string;
   readonly disabled: boolean;
-  /** Before "-password" and "-confirm". */
+  /** The start of both test ids: "-password" and "-confirm" follow it. */
   readonly testId: string;
 }
 

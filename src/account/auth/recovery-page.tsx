@@ -9,6 +9,7 @@ import type { RecoveryConfig } from './auth-api.ts';
 import { AuthErrorSlot, AuthPageFrame } from './auth-pieces.tsx';
 import { CodeForm } from './code-step.tsx';
 import { NewPasswordFields } from './new-password-fields.tsx';
+import { longestPassword, shortestPassword } from './password-length.ts';
 import css from './recovery-page.module.css';
 import { RecoveryState } from './recovery-state.ts';
 import {
@@ -182,7 +183,7 @@ function ResetStep({ state }: { state: RecoveryState }) {
       <NewPasswordFields
         state={state}
         labels={['新密码', '确认新密码']}
-        hint="密码 12–128 位。"
+        hint={`密码 ${shortestPassword.whenNewOrForgotten}–${longestPassword} 位。`}
         disabled={isBusy}
         testId="recover"
       />

@@ -5,10 +5,12 @@ import { type CodeFlowApp, CodeFlowState } from './code-flow-state.ts';
 
 export type RecoveryStep = 'choose' | 'verify' | 'reset' | 'manual' | 'done';
 
-/** After these the flow can't go on: the user starts again, with the message. */
+/**
+ * Error codes after which the flow token is no longer valid: the user starts again, and the message stays.
+ */
 const flowEnded = new Set(['code_expired', 'flow_expired', 'recover_blocked']);
 
-/** Gets a user back into the account: by a code, or with the help of people. */
+/** Lets users who have forgotten their password back in: by a code, or by a request to the support staff. */
 export class RecoveryState extends CodeFlowState<RecoveryConfig, RecoveryStep> {
   readonly manual = {
     dialCode: signal('86'),

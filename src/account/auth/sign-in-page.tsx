@@ -18,7 +18,7 @@ import { SignInState } from './sign-in-state.ts';
 interface SignInPageProps {
   /** Given when the page lies over another one. */
   readonly onClose?: () => void;
-  /** Opens what the app has no page for. */
+  /** Opens the service's web page where the app has none of its own. */
   readonly openAuthPage: (title: string, path: string) => void;
 }
 
@@ -43,7 +43,7 @@ export function SignInPage({ onClose, openAuthPage }: SignInPageProps) {
   const isBusy = state.busy.value;
   const main = useRef<HTMLDivElement>(null);
   const submit = () => {
-    // This puts the on-screen keyboard away, and after a refusal another one goes on from here.
+    // Hides the on-screen keyboard. With a real keyboard, the user goes on from this button after a refusal.
     main.current!.querySelector('button')!.focus({ preventScroll: true });
     void state.submit();
   };
@@ -73,7 +73,8 @@ export function SignInPage({ onClose, openAuthPage }: SignInPageProps) {
             <InlineMessageBox neutral message="App 登录暂未开放，请稍后再试。" />
           </div>
         )}
-        {/* Its place stays when the text goes: nothing may move under a hand that types. */}
+        {/* `busy` keeps the slot's height when the message goes: the fields must not move while somebody
+            types. */}
         <ErrorSlot message={state.errorText.value} busy testId="login-notice" />
         <FormSectionLabel label="手机号 / 邮箱" first>
           <AccountNameField

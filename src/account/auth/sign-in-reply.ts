@@ -7,7 +7,7 @@ import { parseSessionTokens } from '../../net/session-tokens.ts';
 import { asJsonMap, type JsonObject, textOrEmpty } from '../../values/json.ts';
 import { emailAddressOf, phoneNumberOf } from './typed-addresses.ts';
 
-/** Takes the session that a reply creates, and reads who signed in. */
+/** Starts the session with the tokens of the reply, and reads who has signed in. */
 export async function readSignInReply(api: ApiClient, reply: JsonObject): Promise<SignInResult> {
   await api.tokens.startSession(parseSessionTokens(reply, api.clock.now()));
   const user = asJsonMap(reply.user);

@@ -51,7 +51,7 @@ export class SignInState extends ScreenState {
       (error) => {
         if (handleUpdateRequiredError(this.#app, error)) return true;
         const action = recoveryAction(error);
-        // The page shows the message as well, for whoever closes the question.
+        // The message stays on the page when the user closes the dialog.
         if (action.kind === 'restricted') void this.#offerAppeal(action);
         return false;
       },

@@ -6,6 +6,7 @@ import type { SignUpConfig } from './auth-api.ts';
 import { AuthAgreementLine, AuthCheckRow, AuthErrorSlot, AuthPageFrame } from './auth-pieces.tsx';
 import { CodeForm } from './code-step.tsx';
 import { NewPasswordFields } from './new-password-fields.tsx';
+import { longestPassword, shortestPassword } from './password-length.ts';
 import { type SignUpMethod, SignUpState, type SignUpStep } from './sign-up-state.ts';
 import {
   AuthHintText,
@@ -108,7 +109,7 @@ function StartStep({ state, config }: StepProps) {
   );
 }
 
-/** The agreement of a form and its button. */
+/** The box to agree to the terms, and the button that asks for a code. */
 function SendCode({ state, method, label }: { state: SignUpState; method: SignUpMethod; label: string }) {
   const isBusy = state.busy.value;
   const agreed = state.agreed[method];
@@ -180,7 +181,7 @@ function PasswordStep({ state, config }: StepProps) {
       <NewPasswordFields
         state={state}
         labels={['密码', '确认密码']}
-        hint="密码 12–128 位，首尾不能有空格。"
+        hint={`密码 ${shortestPassword.whenNewOrForgotten}–${longestPassword} 位，首尾不能有空格。`}
         disabled={isBusy}
         testId="register"
       />

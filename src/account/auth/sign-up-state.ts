@@ -10,7 +10,7 @@ export type SignUpMethod = CodeAddress['method'];
 /** Creates an account: a code first, then the password and the consents. */
 export class SignUpState extends CodeFlowState<SignUpConfig, SignUpStep> {
   readonly countdown: ResendCountdown;
-  /** Each form has its own agreement. */
+  /** The page has a form for each, with its own box "我已阅读并同意". */
   readonly agreed = { phone: signal(false), email: signal(false) };
   readonly isOfAge = signal(false);
   readonly allowsTraining = signal(false);
@@ -76,7 +76,7 @@ export class SignUpState extends CodeFlowState<SignUpConfig, SignUpStep> {
     return this.signInWith(
       (password) => this.api.completeRegistration(this.flowToken, password, consents),
       ({ code }) => {
-        // Only the forms can ask for another code.
+        // A new code can only be requested from the first step.
         if (code === 'flow_expired') this.goTo('start');
       },
     );

@@ -88,7 +88,7 @@ function RetryStep({ onRetry }: { onRetry: () => void }) {
   );
 }
 
-/** The lesser way on from a step. */
+/** A plain link below the main button of a step. */
 export function AuthTextLink(props: { label: string; onTap?: () => void; testId: string }) {
   return (
     <button
@@ -129,7 +129,7 @@ interface PhoneNumberFieldProps {
   readonly phone: Signal<string>;
   readonly dialCode: Signal<string>;
   readonly codes: readonly DialCode[];
-  /** How it is called when no label stands above it. */
+  /** The name for screen readers where no label stands above the field. */
   readonly label?: string;
   readonly hint: string;
   readonly disabled: boolean;
@@ -169,7 +169,7 @@ export function PhoneNumberField({ phone, dialCode, codes, disabled, ...props }:
 
 interface IconBadgeProps {
   readonly icon: IconCommands;
-  /** Six hex digits after "#"; the ground is a tint of it. */
+  /** Six hex digits after "#"; the background is a lighter tint of it. */
   readonly colour: string;
   readonly small?: boolean;
 }
@@ -189,7 +189,7 @@ interface IconActionTileProps extends IconBadgeProps {
   readonly testId: string;
 }
 
-/** A card that leads somewhere. */
+/** A tappable card with an icon and a title. */
 export function IconActionTile({ title, subtitle, onTap, testId, ...badge }: IconActionTileProps) {
   return (
     <button type="button" class={css.tile} data-testid={testId} onClick={onTap}>

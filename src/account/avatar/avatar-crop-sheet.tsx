@@ -12,7 +12,9 @@ import { type AvatarCropResult, AvatarCropState, type AvatarUpload } from './ava
 import { baseScale, maxScale, minScale } from './crop-geometry.ts';
 import { createPhotoCutter } from './photo-cutter.ts';
 
-/** Lets the user choose the part of a photo that becomes the avatar, and saves it; nothing when they turn back. */
+/**
+ * Lets the user choose the part of a photo that becomes the avatar, and saves it; `undefined` when cancelled.
+ */
 export const showAvatarCropSheet = (
   photo: Blob,
   upload: AvatarUpload,
@@ -91,7 +93,7 @@ function Stage({ state }: { state: AvatarCropState }) {
   );
 }
 
-/** Drawn once; moving it is the graphics processor's work. */
+/** The photo is drawn into the canvas once. Dragging and zooming only change the canvas' transform. */
 function Photo({ state }: { state: AvatarCropState }) {
   const canvas = useRef<HTMLCanvasElement>(null);
   const photo = state.photo.value!;
@@ -117,7 +119,7 @@ function Photo({ state }: { state: AvatarCropState }) {
 
 const zoomStep = 1.2;
 
-/** Its place is there from the start, so that the sheet does not grow under the finger. */
+/** Laid out while the photo still loads, though hidden: the sheet must not grow under the finger. */
 function ZoomRow({ state }: { state: AvatarCropState }) {
   return (
     <div class={`${css.zoom} ${state.photo.value ? '' : css.waiting}`}>

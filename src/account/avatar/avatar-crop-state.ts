@@ -11,13 +11,16 @@ import {
 import type { PhotoCutter } from './photo-cutter.ts';
 import type { PhotoPreview } from './photo-worker.ts';
 
-/** How the sheet ended; nothing when the user turned back. */
+/** How the sheet was closed; `undefined` stands for cancelled. */
 export type AvatarCropResult = 'saved' | 'repick';
 
 export interface AvatarUpload {
-  /** Without a picture the picked file goes as it is. Stops when the sheet closes. */
+  /**
+   * `avatar` is `undefined` when the phone can't cut the photo: then the picked file is uploaded as it is.
+   * The upload stops when the sheet closes.
+   */
   readonly send: (avatar: Blob | undefined, closed: AbortSignal) => Promise<void>;
-  /** The way on that an error offers. */
+  /** For errors that ask something of the user first, such as accepting new agreements. */
   readonly recover: ErrorRecovery;
 }
 
@@ -92,8 +95,8 @@ export class AvatarCropState extends ScreenState {
   }
 
   /**
-   * When nothing can be cut out, the file goes as it is, and the service decides. Photo and choice stay until
-   * it has them.
+   * When the phone can't cut the photo, the picked file is uploaded as it is, and the service decides. The
+   * sheet stays open until the upload has succeeded.
    */
   async save(): Promise<void> {
     const photo = this.#photo.value;

@@ -8,7 +8,7 @@ import { LayerHost } from '../../ui/layers/layers.tsx';
 import { dragFinger, showView } from '../../ui/layers/show-view.ts';
 import { showAvatarCropSheet } from './avatar-crop-sheet.tsx';
 
-/** `result` is what the service gets; before that it fails as often as told. */
+/** `result`: what is uploaded in the end, after as many failed tries as `failures` says. */
 async function openSheet(photo: Blob, failures = 0) {
   showView(<LayerHost>{null}</LayerHost>);
   onTestFinished(() => layers.closeAll());
@@ -19,7 +19,7 @@ async function openSheet(photo: Blob, failures = 0) {
   };
   const closing = showAvatarCropSheet(photo, { send, recover: () => false });
   await expect.element(page.getByTestId('avatar-crop-save')).toBeEnabled();
-  // The sheet comes in from below.
+  // Waits until the sheet has slid in.
   await new Promise((done) => setTimeout(done, 300));
   return { result, closing };
 }

@@ -25,6 +25,6 @@ test('the camera takes pictures also where the site may not use it, and after tu
   pickImages.mockResolvedValue([photo]);
   await takePicture();
   expect(pickImages.mock.calls).toEqual(Array(2).fill([{ fromCamera: true, multiple: false }]));
-  // Where from, and then the sheet in which the picture is placed.
+  // The first sheet asks for camera or gallery, the second one crops the picture.
   expect([open.mock.calls.length, said]).toEqual([2, []]);
 });

@@ -8,7 +8,10 @@ import type { AvatarUpload } from './avatar-crop-state.ts';
 
 type AvatarApp = Pick<AppScope, 'api' | 'deps' | 'handleApiErrorWithRecovery' | 'refreshAccount'>;
 
-/** From the choice of a photo to the new avatar; true when it was replaced. `closed`: the asker has gone. */
+/**
+ * Lets the user pick, crop and upload a photo; true when the avatar was replaced. `closed` aborts when the
+ * page that called this closes.
+ */
 export async function changeAvatar(app: AvatarApp, closed: AbortSignal): Promise<boolean> {
   const fromCamera = await showImageSourceSheet();
   if (fromCamera === undefined) return false;

@@ -42,7 +42,7 @@ export function zoomAvatarCropTo({ scale, x, y }: PhotoView, wanted: number, cen
   return { scale: next, x: centre.x - (centre.x - x) * ratio, y: centre.y - (centre.y - y) * ratio };
 }
 
-/** The photo covers the frame, so that the circle never shows anything but the avatar. */
+/** Keeps the photo from being dragged out of the frame: the circle shows only what becomes the avatar. */
 export function keepUnderFrame(view: PhotoView, photo: PictureSize, stage: number): PhotoView {
   const factor = baseScale(photo, stage) * view.scale;
   const near = inset * stage;
@@ -51,7 +51,7 @@ export function keepUnderFrame(view: PhotoView, photo: PictureSize, stage: numbe
   return { ...view, x: within(view.x, photo.width), y: within(view.y, photo.height) };
 }
 
-/** What of the photo the frame shows; nothing while the stage has no size. */
+/** The part of the photo inside the frame; `undefined` while the stage has no size. */
 export function cropSquareToImagePixels(
   view: PhotoView,
   photo: PictureSize,

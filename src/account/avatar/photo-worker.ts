@@ -2,7 +2,7 @@ import { drawPart, type PictureSize } from '../../images/pixels/draw-part.ts';
 import { handOver, serveCalls } from '../../platform/serve-calls.ts';
 import type { PhotoSquare } from './crop-geometry.ts';
 
-// Scaling a photo of a phone takes many times the length of a frame: here it holds up nobody.
+// Scaling a phone's photo takes many times the length of a frame. In this worker it doesn't block the page.
 
 export interface PhotoPreview extends PictureSize {
   /** The photo, small enough to be moved about with every frame. */
@@ -12,7 +12,7 @@ export interface PhotoPreview extends PictureSize {
 const avatarSide = 512;
 /** Sharp in the frame at any pixel density, and still good when zoomed in. */
 const shorterSide = 1600;
-/** No phone's graphics take less. */
+/** Every phone can draw pictures of this size. */
 const longerSide = 4096;
 
 let photo: ImageBitmap | undefined;

@@ -4,7 +4,6 @@ import type { SettingsApi, SettingsFormApp } from '../settings/settings-api.ts';
 import { identityCatalog } from './profile-choices.ts';
 import { ProfileEditorState } from './profile-editor-state.ts';
 
-/** One of a few. */
 export class GenderEditorState extends ProfileEditorState {
   readonly #chosen = signal<string | undefined>(undefined);
   readonly chosen: ReadonlySignal<string | undefined> = this.#chosen;
@@ -33,7 +32,7 @@ export class IdentityEditorState extends ProfileEditorState {
   readonly #app: SettingsFormApp;
   readonly #options: IdentityEditorOptions;
   readonly #chosen = signal<readonly string[]>([]);
-  /** In the order of the catalogue; what that does not know is left out. */
+  /** In the order of the catalogue; identities that it does not have are left out. */
   readonly chosen: ReadonlySignal<readonly string[]> = this.#chosen;
 
   constructor(app: SettingsFormApp, options: IdentityEditorOptions) {

@@ -93,7 +93,7 @@ test('a handle loses its "@" before it is compared, is asked about, and a refusa
 });
 
 test('identities are saved in the order of the catalogue, without unknown ones, over those of now', async () => {
-  // The other phone has added one and taken one out.
+  // Another phone has added one identity and removed another.
   const identities = ['other', 'photographer', 'drone'];
   const { app } = await testSettingsApp(() => ({ json: { ok: true, settings: { identities } } }));
   const save = vi.fn(async () => {});
@@ -111,7 +111,7 @@ const cities = [region('1', '杭州市', '浙江省'), region('2', '香港特别
 
 async function regionEditor(reply: object, pick: readonly string[] = []) {
   const stored = { regions: cities, public: false };
-  const save = vi.fn(async (_codes: readonly string[], _isPublic: boolean) => {});
+  const save = vi.fn(async (_regions: readonly Region[], _isPublic: boolean) => {});
   const service = await testSettingsApp(({ url }) => {
     if (url.pathname === '/api/settings/active-regions') return { json: { ok: true, ...stored } };
     const query = url.searchParams.get('q');
@@ -165,7 +165,8 @@ test('the cities of both phones are saved; too many are shown to choose from', a
   expect([names(), editor.errorText.value]).toEqual(['杭州 · 市 · 苏州 · 无锡', '最多添加 3 个城市。']);
   editor.removeRegion(editor.regions.value[1]!);
   await editor.save();
-  expect(save).toHaveBeenLastCalledWith(['1', '4', '5'], true);
+  const [saved, isPublic] = save.mock.lastCall!;
+  expect([saved.map(({ code }) => code), isPublic]).toEqual([['1', '4', '5'], true]);
 });
 
 test('only the answer to the present text shows, eight cities at most', async () => {

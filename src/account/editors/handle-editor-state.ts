@@ -8,7 +8,7 @@ import { ProfileEditorState } from './profile-editor-state.ts';
 interface HandleEditorOptions {
   readonly status: HandleStatus;
   readonly save: (handle: string) => Promise<void>;
-  /** A handle can be changed once a month: is this one meant? */
+  /** Asks whether the user is sure: a handle can be changed only once a month. */
   readonly confirm: (handle: string) => Promise<boolean>;
   readonly onDone: () => void;
 }
@@ -48,5 +48,5 @@ export class HandleEditorState extends ProfileEditorState {
   }
 }
 
-/** What may be typed or pasted, "@" included. */
+/** Removes blanks and the "@" in front, as people paste them. */
 export const cleanHandle = (text: string): string => text.replace(/\s/g, '').replace(/^[@＠]/, '');

@@ -5,7 +5,7 @@ interface OptionListProps {
   readonly options: ReadonlyMap<string, string>;
   readonly value: string | undefined;
   readonly onSelect?: (value: string) => void;
-  /** Each option carries this, "-" and its value as its key. */
+  /** The start of each option's test id: "-" and its value follow it. */
   readonly keyPrefix: string;
   readonly label: string;
 }

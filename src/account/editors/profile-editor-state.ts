@@ -17,7 +17,7 @@ export class ProfileEditorState extends FormState {
     return false;
   }
 
-  /** `field`: the one that is edited, where it is one alone. */
+  /** `field`: marked as faulty when the service refuses it. Editors with several fields leave it out. */
   async runProfileEditorSave(save: () => Promise<void>, message = '已保存', field?: unknown): Promise<void> {
     const isSaved = await this.run(save, (error) => handleSettingsApiError(this.#app, error), field);
     if (!isSaved) return;

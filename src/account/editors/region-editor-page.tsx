@@ -19,7 +19,7 @@ import { type Region, type RegionSettings, regionName } from './regions.ts';
 
 interface RegionEditorProps {
   readonly settings: RegionSettings;
-  readonly save: (codes: readonly string[], isPublic: boolean) => Promise<void>;
+  readonly save: (regions: readonly Region[], isPublic: boolean) => Promise<void>;
   readonly onClose: () => void;
 }
 
@@ -114,7 +114,7 @@ function RegionSearch({ state }: { state: RegionEditorState }) {
   const isBusy = state.busy.value;
   const box = useRef<HTMLDivElement>(null);
   const hasResults = results !== undefined;
-  // Below the field the keyboard leaves no room for them.
+  // The on-screen keyboard covers what is below the field, so the results are scrolled up.
   useEffect(() => {
     if (hasResults) box.current!.scrollIntoView({ block: 'start', behavior: 'smooth' });
   }, [hasResults]);

@@ -12,9 +12,9 @@ interface RegionEditorOptions {
   readonly api: SettingsApi;
   readonly findRegions: (text: string, signal?: AbortSignal) => Promise<readonly Region[]>;
   readonly settings: RegionSettings;
-  readonly save: (codes: readonly string[], isPublic: boolean) => Promise<void>;
+  readonly save: (regions: readonly Region[], isPublic: boolean) => Promise<void>;
   readonly onDone: () => void;
-  /** Lets the user pick one of many; nothing when they turn back. */
+  /** Opens a page to pick one of many; `undefined` when the user goes back. */
   readonly pickOption: (title: string, options: ReadonlyMap<string, string>) => Promise<string | undefined>;
 }
 
@@ -30,7 +30,7 @@ const withCodes = ({ regions, isPublic }: Pick<RegionSettings, 'regions' | 'isPu
 export class RegionEditorState extends ProfileEditorState {
   readonly #app: SettingsFormApp;
   readonly #options: RegionEditorOptions;
-  /** What the editor began with. */
+  /** The service's record as last read: what differs from it was changed here. */
   #shown: ReturnType<typeof withCodes>;
   readonly #regions = signal<readonly Region[]>([]);
   readonly search: LiveSearch<Region>;
@@ -38,7 +38,7 @@ export class RegionEditorState extends ProfileEditorState {
 
   /** The first is the main one. */
   readonly regions: ReadonlySignal<readonly Region[]> = this.#regions;
-  /** Nothing until a search has been answered. */
+  /** `undefined` until a search has been answered. */
   readonly results = computed(() => this.search.found.value?.slice(0, mostResults));
   readonly isPicking: ReadonlySignal<boolean> = this.#isPicking;
   readonly query = signal('');
@@ -149,11 +149,12 @@ export class RegionEditorState extends ProfileEditorState {
         return withCodes(now);
       },
       write: ({ codes, isPublic }, now) => {
-        // Shown at once: together they may be more cities than the service takes.
+        // The merged list shows before it is saved: with another phone's cities it may be too long, and the
+        // user has to remove some.
         this.#shown = now;
         this.#regions.value = citiesOf(codes, known);
         this.isPublic.value = isPublic;
-        return this.#options.save(codesOf(this.#regions.value), isPublic);
+        return this.#options.save(this.#regions.value, isPublic);
       },
     });
   }

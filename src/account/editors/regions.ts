@@ -6,7 +6,7 @@ export interface Region {
   readonly code: string;
   readonly name: string;
   readonly shortName: string;
-  /** Its province. */
+  /** The province of a city. */
   readonly parentName: string;
 }
 
@@ -43,7 +43,7 @@ export const parseRegionSettings = (reply: JsonObject): RegionSettings => ({
   nextEditAt: parseServiceTime(reply.next_edit_at),
 });
 
-/** 杭州市 is called 杭州; a name that is nothing but its kind stays. */
+/** 杭州市 becomes 杭州; a name that consists of the suffix alone stays whole. */
 export const regionName = ({ name, shortName }: Region): string =>
   shortName || name.replace(/(特别行政区|市)$/, '') || name;
 

@@ -21,7 +21,7 @@ export interface DocumentLink {
 
 export interface ConsentRequirement {
   readonly required: boolean;
-  /** Names the documents as they were shown. */
+  /** Stands for the versions of the documents that the page has shown. */
   readonly consentToken: string;
   readonly documents: readonly DocumentLink[];
 }

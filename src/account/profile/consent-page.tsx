@@ -25,7 +25,7 @@ export function ConsentPage({ next, onClose }: ConsentPageProps) {
   const app = useAppScope();
   const goOn = () => {
     onClose(true);
-    // What lies beneath is where the user was, or the start page.
+    // The start page needs no opening: it lies below this one.
     if (next && next !== '/' && next !== '/account/consent') app.openRoute(next);
   };
   const state = useLoadedState(() => new ConsentState(app, goOn));

@@ -40,7 +40,8 @@ export class ConsentState extends ScreenState {
       },
       async (error) => {
         if (error.code !== 'consent_changed') return this.#leaveEndedSession(error);
-        // The message shows over the newest documents. Without them the old ones are refused once more.
+        // Loads the new documents to show them with the message. If that fails, accepting the old ones is
+        // simply refused again.
         await this.#fetch().catch(() => {});
         return false;
       },

@@ -15,7 +15,7 @@ import type { ProfileSetupRequirement } from './account-steps-api.ts';
 import css from './profile-setup-page.module.css';
 import { ProfileSetupState } from './profile-setup-state.ts';
 
-/** Asks a new user for a name, a gender and what they do; then they are where they were. */
+/** Asks a new user for a name, a gender and occupations, and closes once they are saved. */
 export function ProfileSetupPage({ onClose }: { onClose: (isDone?: boolean) => void }) {
   const app = useAppScope();
   const state = useLoadedState(() => new ProfileSetupState(app, () => onClose(true)));

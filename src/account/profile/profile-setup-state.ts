@@ -44,7 +44,7 @@ export class ProfileSetupState extends ScreenState {
       },
       async (error) => {
         await this.#app.handleApiErrorWithRecovery(error);
-        // Whoever stays finds the message and another try.
+        // The user may stay on this page, which then shows the message and "重试".
         return false;
       },
     );

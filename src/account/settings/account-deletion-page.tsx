@@ -12,7 +12,7 @@ import { SecurityPageFrame } from './security-page-frame.tsx';
 import css from './security-pages.module.css';
 import type { DeletionStatus } from './security-records.ts';
 
-/** The user leaves it with back: what was asked for can be taken back on the same page. */
+/** Stays open after a request, as the user can withdraw it on the same page. */
 export function AccountDeletionPage({ onClose }: { onClose: () => void }) {
   const app = useAppScope();
   const state = useLoadedState(() => new AccountDeletionState(app));
@@ -85,7 +85,7 @@ function Content({ state, status }: { state: AccountDeletionState; status: Delet
   );
 }
 
-/** Who asks: the password, or a code to the bound phone. */
+/** Proves that the owner of the account asks: by the password, or by a code sent to the bound phone. */
 function Proof({ state, status }: { state: AccountDeletionState; status: DeletionStatus }) {
   const isBusy = state.busy.value;
   const usesCode = state.usesCode.value;

@@ -7,10 +7,10 @@ import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import type { DeletionStatus } from './security-records.ts';
 import { handleSettingsApiError, SettingsApi, type SettingsFormApp } from './settings-api.ts';
 
-/** The second tap of a double tap must not take back what the first has asked for. */
+/** After a request "撤销注销" takes the place of "申请注销": a double tap must not withdraw the request at once. */
 const doubleTapMs = 400;
 
-/** Asks for the end of the account, and takes that back while it still waits. */
+/** Requests the deletion of the account, and withdraws the request during the waiting period. */
 export class AccountDeletionState extends FormState {
   readonly #app: SettingsFormApp;
   readonly #api: SettingsApi;
@@ -20,7 +20,7 @@ export class AccountDeletionState extends FormState {
   readonly code = signal('');
   /** Confirms with a code by text message instead of the password. */
   readonly usesCode = signal(false);
-  /** The user knows what it means. */
+  /** The box "我已了解注销的后果" is ticked. */
   readonly isConfirmed = signal(false);
   readonly #newRequest = new DoOnce<boolean>();
   #askedAt = Number.NEGATIVE_INFINITY;
@@ -40,12 +40,19 @@ export class AccountDeletionState extends FormState {
   }
 
   protected override failedBehind(error: ApiError): void {
-    // Until the page knows how it stands nothing was asked for.
+    // Without a status only the first load has failed, which nobody needs to know after leaving the page.
     if (this.#status.peek()) super.failedBehind(error);
   }
 
   async #fetch(): Promise<void> {
     this.#status.value = await this.#api.fetchDeletionStatus();
+  }
+
+  async #showPending(isPending: boolean): Promise<void> {
+    const known = this.#status.value;
+    this.#status.value = known && { ...known, isPending, remainingDays: known.coolingDays };
+    // The request itself is done, so a failure of this read is not shown.
+    await this.#fetch().catch(() => {});
   }
 
   async request(): Promise<void> {
@@ -57,8 +64,6 @@ export class AccountDeletionState extends FormState {
       await this.#newRequest.send(
         async () => {
           await this.#api.requestDeletion(proof);
-          // Until the page knows of it, the next try must be able to find it out.
-          await this.#fetch();
           return true;
         },
         async () => {
@@ -66,8 +71,9 @@ export class AccountDeletionState extends FormState {
           return this.#status.value?.isPending || undefined;
         },
       );
+      await this.#showPending(true);
       this.#askedAt = this.#app.api.clock.elapsed();
-      // Whoever takes this back and asks once more means it anew.
+      // Another request, after this one was withdrawn, needs the password and the box again.
       batch(() => {
         this.password.value = '';
         this.code.value = '';
@@ -81,7 +87,7 @@ export class AccountDeletionState extends FormState {
     if (this.#app.api.clock.elapsed() - this.#askedAt < doubleTapMs) return;
     const isDone = await this.#act(async () => {
       await this.#api.cancelDeletion();
-      await this.#fetch();
+      await this.#showPending(false);
     });
     if (isDone) showSnackMessage('已撤销注销申请');
   }

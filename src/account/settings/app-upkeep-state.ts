@@ -5,7 +5,7 @@ import { offersUpdate, type StartupConfig } from '../../net/startup-config.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 
-/** What pictures take on this phone. */
+/** The size of the picture cache on this phone. */
 export class PictureCacheState extends ScreenState {
   readonly #images: AppScope['images'];
   readonly #bytes = signal(0);
@@ -37,8 +37,8 @@ export function formatByteSize(bytes: number): string {
 
 export interface AppUpdates {
   /**
-   * Loads the newer build that the app's host has, unless the screen has closed; false when there is none, nothing
-   * when that is unknown.
+   * Loads the newer build from the app's host. False when there is none, `undefined` when the host doesn't
+   * answer; true also when the user declined, or the screen has closed.
    */
   takeNewBuild(closed: AbortSignal): Promise<boolean | undefined>;
   /** Asks the service anew what this version of the app may do. */

@@ -139,7 +139,7 @@ function BindingForm({ state }: { state: ContactBindingState }) {
   );
 }
 
-/** Redraws itself each second, and nothing around it. */
+/** A component of its own, so that the countdown redraws only this button each second. */
 function ResendButton({ state }: { state: ContactBindingState }) {
   const left = state.secondsLeft.value;
   const canSend = left === 0 && !state.busy.value && state.target.value.trim() !== '';

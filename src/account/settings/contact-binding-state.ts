@@ -22,9 +22,12 @@ export class ContactBindingState extends FormState {
   readonly #isLoaded = signal(false);
   readonly #settings = signal<ContactSettings | undefined>(undefined);
   readonly #dialCodes = signal<readonly BindingDialCode[]>([]);
-  /** Where the last code went; the empty field's address when it was sent before the page opened. */
+  /**
+   * The address that the last code went to. A code sent before the page opened counts for the empty field, as
+   * its address is unknown.
+   */
   readonly #codeAddress = signal<string | undefined>(undefined);
-  /** Where this page has asked for a code last, answered or not. */
+  /** The address of this page's last request for a code, even if no reply came. */
   #askedFor: string | undefined;
   readonly #newContact = new DoOnce<true>();
   /** What was typed, as it is sent. */
@@ -43,14 +46,14 @@ export class ContactBindingState extends FormState {
   readonly dialCode = signal('86');
   readonly secondsLeft: ReadonlySignal<number>;
 
-  /** None before the settings are there, or when they could not be read: the form serves all the same. */
+  /** `undefined` until the settings have loaded. The form works without them. */
   readonly entry = computed<ContactEntry | undefined>(() => this.#settings.value?.[this.kind]);
   readonly isBindable = computed(() => {
     const settings = this.#settings.value;
     if (!settings) return true;
     return this.kind === 'email' ? settings.mailEnabled : settings.smsEnabled;
   });
-  /** A code proves only the address it went to: under another one the way begins anew. */
+  /** A code is valid only for the address it was sent to: for another one a new code is needed. */
   readonly isCodeSent = computed(() => this.#codeAddress.value === this.#address.value);
 
   constructor(app: ContactApp, kind: ContactKind, onDone: () => void) {
@@ -76,7 +79,7 @@ export class ContactBindingState extends FormState {
     });
     const codes = await dialCodes;
     if (!this.isShown) return;
-    // The form stands without the settings too: what was done in it meanwhile stays.
+    // The form works after a failed load, and this may be the retry: a code requested meanwhile stays valid.
     if (!this.isCodeSent.peek()) {
       if (this.#dialCodes.peek().length === 0) this.dialCode.value = codes[0]?.dial ?? this.dialCode.value;
       const pending = this.entry.value?.pendingResendAfter;
@@ -87,7 +90,7 @@ export class ContactBindingState extends FormState {
   }
 
   protected override failedBehind(error: ApiError): void {
-    // Without the settings nothing was asked for yet.
+    // Before the form shows, only a load can have failed, which nobody needs to know after leaving the page.
     if (this.#isLoaded.peek()) super.failedBehind(error);
   }
 
@@ -102,7 +105,7 @@ export class ContactBindingState extends FormState {
     const contact = this.#contact.value;
     const password = this.password.value;
     const send = async () => {
-      // Only they tell that a bound address takes the password, and they may have failed to come.
+      // Loads the settings if that has failed before: only they tell that a bound address needs the password.
       this.#settings.value ??= await this.#api.fetchContactSettings().catch(() => undefined);
       const seconds = await this.#send(address, () =>
         this.kind === 'phone'
@@ -113,13 +116,13 @@ export class ContactBindingState extends FormState {
       this.#awaitCode(address, seconds);
       showSnackMessage('验证码已发送');
     };
-    // With a password beside it, either may have been refused.
+    // With a password in the form, the refusal may be about either field: then none is marked.
     await this.#act(send, this.entry.value?.verified ? undefined : this.target);
   }
 
   /**
-   * Soon after a code another one is refused: then the user can enter the first, which may have gone out before
-   * the page was opened, or with an answer that was lost. It proves nothing of an address that was typed since.
+   * Shortly after a code the service refuses another. Then the user can enter the first one: it was sent
+   * before the page opened, or its reply was lost. It doesn't count for an address typed since.
    */
   async #send(address: string, send: () => Promise<number>): Promise<number> {
     const former = this.#askedFor;

@@ -4,6 +4,7 @@ import { LabeledTextField } from '../../ui/inputs/form-rows.tsx';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { AuthErrorSlot } from '../auth/auth-pieces.tsx';
 import { PasswordOwner } from '../auth/new-password-fields.tsx';
+import { shortestPassword } from '../auth/password-length.ts';
 import { PasswordChangeState } from './password-change-state.ts';
 import { SecurityPageFrame } from './security-page-frame.tsx';
 
@@ -37,7 +38,7 @@ export function PasswordChangePage({ onClose }: { onClose: (result?: boolean) =>
         {...field}
         label="新密码"
         value={state.password}
-        hint="至少 8 位"
+        hint={`至少 ${shortestPassword.whenChanged} 位`}
         faulty={state.isFaulty(state.password)}
         testId="password-new"
       />

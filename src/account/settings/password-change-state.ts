@@ -3,10 +3,8 @@ import { FormState } from '../../state/form-state.ts';
 import { DoOnce } from '../../state/saving/do-once.ts';
 import { countCharacters } from '../../ui/inputs/characters.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
-import { longestPassword } from '../auth/password-strength.ts';
+import { longestPassword, shortestPassword } from '../auth/password-length.ts';
 import { handleSettingsApiError, SettingsApi, type SettingsFormApp } from './settings-api.ts';
-
-const shortestPassword = 8;
 
 /** A new password in place of the old one. All passwords go out exactly as typed. */
 export class PasswordChangeState extends FormState {
@@ -40,7 +38,7 @@ export class PasswordChangeState extends FormState {
     const isChanged = await this.run(
       () => this.#change(password),
       (error) => handleSettingsApiError(this.#app, error),
-      password.length < shortestPassword ? this.password : this.current,
+      countCharacters(password) < shortestPassword.whenChanged ? this.password : this.current,
     );
     if (!isChanged) return;
     showSnackMessage('密码已修改，其他设备已退出登录');
@@ -55,7 +53,8 @@ export class PasswordChangeState extends FormState {
     };
     await this.#newPassword.send(
       () => changeFrom(this.current.value),
-      // The current one is refused because the new one stands already: then it confirms itself.
+      // An earlier try may have set the new password though its reply was lost. Then the service accepts the
+      // new one as the current one.
       () => changeFrom(password),
       password,
     );

@@ -2,7 +2,7 @@ import { asJsonMap, asStringList, type JsonObject, textOrEmpty } from '../../val
 import { parseServiceTime } from './service-times.ts';
 
 export interface ProfileSettings {
-  /** By kind; a kind that is not there is on. */
+  /** By kind; kinds that are missing are switched on. */
   readonly notifications: Readonly<Record<string, boolean>>;
   readonly gender?: string;
   readonly bio: string;
@@ -12,19 +12,29 @@ export interface ProfileSettings {
   readonly characterAvatars: boolean;
 }
 
-export function parseProfileSettings(reply: JsonObject): ProfileSettings {
-  const settings = asJsonMap(reply.settings);
-  const { gender, bio, tag_picker_mode: tagPickerMode } = settings;
+/** What the reply leaves out stays as in `known`. */
+export function parseProfileSettings(
+  reply: JsonObject,
+  known: Partial<ProfileSettings> = {},
+): ProfileSettings {
+  const {
+    notifications,
+    gender = known.gender,
+    bio = known.bio,
+    identities = known.identities,
+    favorites_private: favoritesPrivate = known.favoritesPrivate,
+    tag_picker_mode: tagPickerMode = known.tagPickerMode,
+    character_avatars: characterAvatars = known.characterAvatars,
+  } = asJsonMap(reply.settings);
+  const told = Object.entries(asJsonMap(notifications)).map(([kind, on]) => [kind, on !== false]);
   return {
-    notifications: Object.fromEntries(
-      Object.entries(asJsonMap(settings.notifications)).map(([kind, on]) => [kind, on !== false]),
-    ),
+    notifications: { ...known.notifications, ...Object.fromEntries(told) },
     gender: typeof gender === 'string' && gender !== '' ? gender : undefined,
     bio: typeof bio === 'string' ? bio : '',
-    identities: asStringList(settings.identities),
-    favoritesPrivate: settings.favorites_private !== false,
+    identities: asStringList(identities),
+    favoritesPrivate: favoritesPrivate !== false,
     tagPickerMode: typeof tagPickerMode === 'string' ? tagPickerMode : 'initials',
-    characterAvatars: settings.character_avatars !== false,
+    characterAvatars: characterAvatars !== false,
   };
 }
 
@@ -51,7 +61,7 @@ export interface PrivacyGrants {
   readonly texts: Readonly<Record<string, string>>;
 }
 
-/** What the service calls the three switches; each page that shows them needs all. */
+/** The service's names of the three switches. A reply that lacks one does not hold the whole record. */
 export const grantNames = ['training_granted', 'overseas_granted', 'photo_location_granted'] as const;
 
 export const parsePrivacyGrants = (reply: JsonObject): PrivacyGrants => ({

@@ -19,7 +19,7 @@ interface SecurityPageProps {
   };
 }
 
-/** A page that protects the account: fields, and under them the one thing to do. */
+/** The frame of pages about the account's security: fields, and below them one button. */
 export function SecurityPageFrame({ title, children, onBack, testId, action }: SecurityPageProps) {
   const footer = action && (
     <div class={action.danger ? css.danger : undefined}>

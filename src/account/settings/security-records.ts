@@ -8,7 +8,7 @@ export interface ContactEntry {
   readonly verified: boolean;
   /** A number outside mainland China. */
   readonly foreign: boolean;
-  /** A code is on its way to a new address: the seconds until another may go out. */
+  /** Set after a code was sent to a new address: the seconds until another may be sent. */
   readonly pendingResendAfter?: number;
 }
 
@@ -37,7 +37,7 @@ function parseContactEntry(value: unknown): ContactEntry {
   };
 }
 
-/** A country code as the service names it, which is also how it wants it back. */
+/** A country code. `dial` is sent back exactly as the service wrote it, with or without "+". */
 export interface BindingDialCode {
   readonly dial: string;
   readonly name: string;
@@ -75,7 +75,7 @@ export interface SignedInDevice {
   readonly id: number;
   readonly type: string;
   readonly displayName: string;
-  /** The service's own console, not the app. */
+  /** Signed in to the service's admin console, not to the app. */
   readonly isAdmin: boolean;
   readonly location: string;
   readonly lastSeenAt?: Date;

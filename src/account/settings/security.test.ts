@@ -106,7 +106,7 @@ test('a code proves only the number it went to', async () => {
   expect(page.secondsLeft.value).toBe(0);
 });
 
-/** A service that has sent a code a moment ago; the next answers to sending and entering one are given. */
+/** A service that has just sent a code. `answers` are its replies to the page's next requests. */
 async function bindingAfterCode(...answers: TestAnswer[]) {
   let masked = '+86 138****8000';
   const service = await testSettingsApp(({ method }) => {
@@ -221,7 +221,7 @@ test('an account is deleted only with the consequences confirmed, and the reques
   phone.advance(1000);
   await page.withdraw();
   expect([page.status.value?.isPending, page.password.value]).toEqual([false, '']);
-  // So does a double tap on the way back ask for nothing.
+  // Nor does a double tap on "撤销注销" request the deletion again: the box is no longer ticked.
   await page.request();
   page.isConfirmed.value = true;
   page.usesCode.value = true;
@@ -256,6 +256,24 @@ test('a deletion whose answer was lost is found out, though its code counts only
   await page.request();
   expect([page.errorText.value, page.status.value?.isPending]).toEqual(['', true]);
   expect(changes()[0]?.[1]).toEqual({ code: '123456', confirm: true });
+});
+
+test('a deletion counts as asked for and as taken back, also when nothing can be read after it', async () => {
+  let isDown = false;
+  const { app, phone } = await testSettingsApp(({ method }) =>
+    method === 'GET' && isDown ? lost : { json: { ok: true, allowed: true, cooling_days: 15 } },
+  );
+  const page = new AccountDeletionState(app);
+  await page.load();
+  isDown = true;
+  page.isConfirmed.value = true;
+  await page.request();
+  expect(page.errorText.value).toBe('');
+  expect(page.status.value).toMatchObject({ isPending: true, remainingDays: 15 });
+  phone.advance(1000);
+  await page.withdraw();
+  expect(page.errorText.value).toBe('');
+  expect(page.status.value).toMatchObject({ isPending: false });
 });
 
 test('a device that is signed out leaves the list; an ended session asks for nothing more', async () => {

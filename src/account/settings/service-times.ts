@@ -2,7 +2,10 @@ import { dayKeyYmd } from '../../values/days.ts';
 
 const pattern = /^(\d{4}-\d\d-\d\d)(?:[T ](\d\d:\d\d(?::\d\d(?:\.\d+)?)?)(Z|[+-]\d\d:?\d\d)?)?$/;
 
-/** A time of the service: UTC unless it names a zone. A mere day is the phone's own; a browser takes that for UTC. */
+/**
+ * Reads a time from the service: UTC unless it names a zone. A date without a time is a day in the phone's
+ * own zone, though `new Date` takes it for UTC.
+ */
 export function parseServiceTime(value: unknown): Date | undefined {
   const match = typeof value === 'string' ? pattern.exec(value.trim()) : null;
   if (!match) return undefined;

@@ -18,6 +18,7 @@ import {
   type RegionCatalog,
   type RegionSettings,
 } from '../editors/regions.ts';
+import type { ConsentKind } from './consent-kinds.ts';
 import {
   grantNames,
   type HandleStatus,
@@ -39,8 +40,6 @@ import {
 } from './security-records.ts';
 import { parseUploadPreferences, type UploadPreferences, type UploadSettings } from './upload-preferences.ts';
 
-export type ConsentKind = 'training' | 'overseas' | 'photo-location';
-
 export interface UploadSettingsChange extends Partial<UploadSettings> {
   /** Where it was changed: "settings", or the question before an upload. */
   readonly source?: string;
@@ -51,8 +50,8 @@ export interface UploadSettingsChange extends Partial<UploadSettings> {
 const root = '/api/app/v1/settings';
 
 /**
- * All requests about the account of the signed-in user. Some answers to a save say only that it is done: then what it
- * has changed is asked for.
+ * All requests about the account of the signed-in user. A save gives the record as the service now has it, or
+ * `undefined` when the reply says only that it is done.
  */
 export class SettingsApi {
   readonly #client: ApiClient;
@@ -73,18 +72,18 @@ export class SettingsApi {
     return parseProfileSettings(await this.#get('/api/user/settings'));
   }
 
-  async updateProfileSettings(change: JsonObject): Promise<ProfileSettings> {
+  async updateProfileSettings(change: JsonObject): Promise<ProfileSettings | undefined> {
     const reply = await this.#send('PATCH', '/api/user/settings', change);
-    return tells(reply, 'settings') ? parseProfileSettings(reply) : this.fetchProfileSettings();
+    return tells(reply, 'settings') ? parseProfileSettings(reply) : undefined;
   }
 
   async fetchHandleStatus(): Promise<HandleStatus> {
     return parseHandleStatus(await this.#get('/api/user/handle'));
   }
 
-  async changeHandle(handle: string): Promise<HandleStatus> {
+  async changeHandle(handle: string): Promise<HandleStatus | undefined> {
     const reply = await this.#send('PUT', '/api/user/handle', { handle });
-    return tells(reply, 'handle') ? parseHandleStatus(reply) : this.fetchHandleStatus();
+    return tells(reply, 'handle') ? parseHandleStatus(reply) : undefined;
   }
 
   async updateDisplayName(name: string): Promise<void> {
@@ -102,10 +101,10 @@ export class SettingsApi {
     return parseRegionSettings(await this.#get('/api/settings/active-regions'));
   }
 
-  async saveActiveRegions(codes: readonly string[], isPublic: boolean): Promise<RegionSettings> {
+  async saveActiveRegions(codes: readonly string[], isPublic: boolean): Promise<RegionSettings | undefined> {
     const body = { codes, public: isPublic };
     const reply = await this.#send('PUT', '/api/settings/active-regions', body);
-    return tells(reply, 'regions', 'public') ? parseRegionSettings(reply) : this.fetchActiveRegions();
+    return tells(reply, 'regions', 'public') ? parseRegionSettings(reply) : undefined;
   }
 
   async fetchRegionCatalog(signal?: AbortSignal): Promise<RegionCatalog> {
@@ -130,11 +129,11 @@ export class SettingsApi {
     return parsePrivacyGrants(await this.#get('/api/account/consents'));
   }
 
-  async setConsent(kind: ConsentKind, granted: boolean): Promise<PrivacyGrants> {
+  async setConsent(kind: ConsentKind, granted: boolean): Promise<PrivacyGrants | undefined> {
     const source = kind === 'training' && { source: 'settings' };
     const body = { granted, ...source };
     const reply = await this.#send('POST', `/api/account/${kind}-consent`, body);
-    return tells(reply, ...grantNames) ? parsePrivacyGrants(reply) : this.fetchConsents();
+    return tells(reply, ...grantNames) ? parsePrivacyGrants(reply) : undefined;
   }
 
   async clearHistory(): Promise<void> {
@@ -145,11 +144,11 @@ export class SettingsApi {
     return parseUploadPreferences(await this.#get('/api/account/upload-settings'));
   }
 
-  /** Sends what is given. `texts` are kept when the reply has none. */
+  /** `texts`: the known ones, for when the reply has none. */
   async saveUploadSettings(
     change: UploadSettingsChange,
     texts?: UploadPreferences['texts'],
-  ): Promise<UploadPreferences> {
+  ): Promise<UploadPreferences | undefined> {
     const body = {
       source: change.source ?? 'settings',
       dismissed: change.dismissed,
@@ -159,7 +158,7 @@ export class SettingsApi {
       watermark: change.watermark,
     };
     const reply = await this.#send('POST', '/api/account/upload-settings', body);
-    return tells(reply, 'settings') ? parseUploadPreferences(reply, texts) : this.fetchUploadSettings();
+    return tells(reply, 'settings') ? parseUploadPreferences(reply, texts) : undefined;
   }
 
   async fetchDevices(): Promise<readonly SignedInDevice[]> {
@@ -223,7 +222,7 @@ export class SettingsApi {
     await this.#send('POST', `${root}/deletion/code`);
   }
 
-  /** A reply without usable tokens leaves the session as it is, and so does one that its user no longer waits for. */
+  /** Takes over new tokens from the reply. Without any, or after signing out, the session stays as it is. */
   #adoptReturnedTokens(change: () => Promise<JsonObject>): Promise<void> {
     return this.#client.tokens.replaceTokens(() => this.#adopt(change));
   }
@@ -232,7 +231,8 @@ export class SettingsApi {
     const { clock, tokens: store } = this.#client;
     const { session } = store;
     const { tokens } = await change();
-    // The change itself may have ended the old tokens; whoever has signed out stays so.
+    // A session that the service has ended (`endReason`) may go on with the new tokens; a user who has signed
+    // out stays signed out.
     if (session.over.aborted && !store.endReason) return;
     let fresh: ReturnType<typeof parseSessionTokens>;
     try {
@@ -241,7 +241,7 @@ export class SettingsApi {
       if (error instanceof ApiError) return;
       throw error;
     }
-    // The change stands, also when the phone cannot write the tokens down.
+    // The change is done, even if the phone can't store the new tokens.
     await store.renew(fresh).catch(() => {});
   }
 }
@@ -254,8 +254,8 @@ function languageOf(reply: JsonObject): string | undefined {
 export type SettingsFormApp = Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>;
 
 /**
- * Offers the way on that an error asks for. True when nothing is left to show: the session has ended, and
- * with it every page. Whoever stays still finds the message in the form.
+ * Offers what an error asks for first, such as accepting new agreements. True when the session has ended, and
+ * every page with it: then there is no form left to show the message.
  */
 export async function handleSettingsApiError(
   app: Pick<AppScope, 'handleApiErrorWithRecovery'>,

@@ -8,9 +8,9 @@ import { showSnackMessage } from '../../ui/layers/messages.tsx';
 export type SettingsView =
   'profile' | 'account' | 'pref' | 'display' | 'nav' | 'notify' | 'privacy' | 'upload' | 'storage' | 'about';
 
-/** What the settings leave to be done when they close. */
+/** What the shell has to do once the settings have closed. */
 export interface SettingsResult {
-  /** Where the user goes on. */
+  /** The route to open next. */
   readonly route?: string;
   /** Something was saved that other pages show. */
   readonly changed: boolean;
@@ -24,16 +24,18 @@ export type SettingsFrameApp = Pick<AppScope, 'api' | 'endSessionWithMessage' | 
 export class SettingsFrameState extends FormState {
   readonly #app: SettingsFrameApp;
   readonly #onClose: (result: SettingsResult) => void;
-  /** Where the user came in: back leads out from there. */
+  /** The view that the settings were opened at: back closes them from there. */
   readonly #first: readonly SettingsView[];
   readonly #viewStack = signal<readonly SettingsView[]>([]);
   readonly #running = signal<ReadonlyMap<string, unknown>>(new Map());
   #result: SettingsResult = { changed: false, profileChanged: false };
   #isSessionOver = false;
-  /** What the page asks by itself leads to one question; whoever taps is asked again. */
+  /**
+   * Requests that the page sends by itself open a recovery dialog only once; after a tap it may open again.
+   */
   #wasPrompted = false;
 
-  /** None on the home. */
+  /** `undefined` on the home view. */
   readonly currentView = computed(() => this.#viewStack.value.at(-1));
   readonly viewStack: ReadonlySignal<readonly SettingsView[]> = this.#viewStack;
   /** The saves under way, each with what its control shows meanwhile. */

@@ -1,11 +1,18 @@
-import { computed, type ReadonlySignal, signal } from '@preact/signals';
+import { computed, type ReadonlySignal, type Signal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
+import { codesOf } from '../../state/cities.ts';
 import type { JsonObject } from '../../values/json.ts';
-import type { RegionSettings } from '../editors/regions.ts';
-import type { HandleStatus, PrivacyGrants, ProfileSettings } from './profile-settings.ts';
+import type { Region, RegionSettings } from '../editors/regions.ts';
+import { type ConsentKind, consentKinds } from './consent-kinds.ts';
+import {
+  type HandleStatus,
+  type PrivacyGrants,
+  type ProfileSettings,
+  parseProfileSettings,
+} from './profile-settings.ts';
 import type { ContactSettings, SignedInDevice } from './security-records.ts';
-import { type ConsentKind, SettingsApi } from './settings-api.ts';
+import { SettingsApi } from './settings-api.ts';
 import {
   type SettingsFrameApp,
   SettingsFrameState,
@@ -22,7 +29,10 @@ type RecordLoads = Readonly<
   Record<'settings' | 'handle' | 'regions' | 'appearance' | 'uploads' | 'consents', () => Promise<void>>
 >;
 
-/** All that the settings show of the account. What could not be read is none, and its controls rest. */
+/**
+ * All that the settings show of the account. Controls whose record is `undefined`, as it wasn't read, are
+ * disabled.
+ */
 export class SettingsPageState extends SettingsFrameState {
   readonly #api: SettingsApi;
   readonly #tokens: SettingsApp['api']['tokens'];
@@ -34,7 +44,7 @@ export class SettingsPageState extends SettingsFrameState {
   readonly #uploadPreferences = signal<UploadPreferences | undefined>(undefined);
   readonly #privacyGrants = signal<PrivacyGrants | undefined>(undefined);
   readonly #consentTexts = signal<PrivacyGrants['texts']>({});
-  /** Saved here, and in the place of the name in this account until that is read anew. */
+  /** A name saved here. It shows instead of that in the account `over` until the account is read again. */
   readonly #newName = signal<{ readonly name: string; readonly over: unknown } | undefined>(undefined);
   readonly #contactSettings = signal<ContactSettings | undefined>(undefined);
   readonly #devices = signal<readonly SignedInDevice[] | undefined>(undefined);
@@ -117,7 +127,7 @@ export class SettingsPageState extends SettingsFrameState {
     this.loadMissing();
   }
 
-  /** What could not be read before, and what only the shown view needs. */
+  /** Loads what failed before, and what only the shown view needs. */
   loadMissing(): void {
     this.showError('');
     this.#isIncomplete.value = false;
@@ -132,11 +142,13 @@ export class SettingsPageState extends SettingsFrameState {
     this.loadMissing();
   }
 
-  /** The user is back: one of the account's pages, or another phone, may have changed it. What can't be read stays. */
+  /**
+   * Reads everything again, as another page or phone may have changed it. What can't be read stays as it was.
+   */
   async comeBack(): Promise<void> {
     const known = [...this.#known.values()];
     this.loadMissing();
-    // One turn for all: a save waits for them, lest an older reply turn it back.
+    // All in one turn: a save waits for these reads, or one of their older replies would undo it on the page.
     const answers = this.#inTurn(async () => void (await Promise.allSettled(known.map((load) => load()))));
     await answers.catch(() => {});
   }
@@ -152,7 +164,7 @@ export class SettingsPageState extends SettingsFrameState {
   // Saves of the editors, which show their failures themselves.
 
   async updateDisplayName(name: string): Promise<void> {
-    // Also when only the answer is lost.
+    // Before the request, as the name may change even if the reply is lost.
     this.noteChange(true);
     await this.#api.updateDisplayName(name);
     this.#newName.value = { name, over: this.#account.peek() };
@@ -161,7 +173,8 @@ export class SettingsPageState extends SettingsFrameState {
   async changeHandle(handle: string): Promise<void> {
     try {
       await this.#save('handle', async () => {
-        this.#handleStatus.value = await this.#api.changeHandle(handle);
+        const saved = await this.#api.changeHandle(handle);
+        this.#show('handle', this.#handleStatus, saved, (known) => ({ ...known, handle }));
       });
     } catch (error) {
       if (!(error instanceof ApiError) || error.code !== 'handle_too_soon') throw error;
@@ -176,22 +189,25 @@ export class SettingsPageState extends SettingsFrameState {
   async updateProfile(change: JsonObject): Promise<void> {
     await this.#save('settings', async () => {
       // Also when no answer came: it may have been stored all the same.
-      const stored = await this.#api.updateProfileSettings(change).finally(tellSettingsChanged);
-      this.#profileSettings.value = stored;
+      const saved = await this.#api.updateProfileSettings(change).finally(tellSettingsChanged);
+      this.#show('settings', this.#profileSettings, saved, (known) =>
+        parseProfileSettings({ settings: change }, known),
+      );
     });
     this.noteChange();
   }
 
-  async saveRegions(codes: readonly string[], isPublic: boolean): Promise<void> {
+  async saveRegions(regions: readonly Region[], isPublic: boolean): Promise<void> {
     await this.#save('regions', async () => {
-      this.#regionSettings.value = await this.#api.saveActiveRegions(codes, isPublic);
+      const saved = await this.#api.saveActiveRegions(codesOf(regions), isPublic);
+      this.#show('regions', this.#regionSettings, saved, (known) => ({ ...known, regions, isPublic }));
     });
     this.noteChange();
   }
 
   /**
-   * A reply holds the whole record: one that came late would turn a newer switch back. After a lost answer
-   * the service is asked what counts now.
+   * Saves one after the other: each reply holds the whole record, and a late one would undo a newer change on
+   * the page. After a lost reply the record is read again.
    */
   async #save(record: keyof RecordLoads, save: () => Promise<void>): Promise<void> {
     try {
@@ -203,6 +219,19 @@ export class SettingsPageState extends SettingsFrameState {
       }
       throw error;
     }
+  }
+
+  /** Shows the saved record. Where the reply left it out, that is what was sent, until the record has been read. */
+  #show<T>(
+    record: keyof RecordLoads,
+    shown: Signal<T | undefined>,
+    saved: T | undefined,
+    withSent: (known: T) => T,
+  ): void {
+    const known = shown.peek();
+    shown.value = saved ?? (known && withSent(known));
+    // The change itself is done, so a failure of this read is not shown.
+    if (!saved) void this.#inTurn(this.#loads[record]).catch(() => {});
   }
 
   #inTurn(request: () => Promise<void>): Promise<void> {
@@ -225,10 +254,14 @@ export class SettingsPageState extends SettingsFrameState {
   async setConsent(kind: ConsentKind, granted: boolean): Promise<void> {
     const isSaved = await this.saveOnce(kind, granted, () =>
       this.#save('consents', async () => {
-        this.#privacyGrants.value = await this.#api.setConsent(kind, granted);
+        const saved = await this.#api.setConsent(kind, granted);
+        this.#show('consents', this.#privacyGrants, saved, (known) => ({
+          ...known,
+          [consentKinds[kind].grant]: granted,
+        }));
       }),
     );
-    if (isSaved) this.showMessage(consentMessages[kind][granted ? 0 : 1]);
+    if (isSaved) this.showMessage(consentKinds[kind].saved[granted ? 0 : 1]);
   }
 
   async clearHistory(): Promise<void> {
@@ -250,8 +283,11 @@ export class SettingsPageState extends SettingsFrameState {
     const [[key = '', wanted] = []] = Object.entries(change);
     const isSaved = await this.saveOnce(key, wanted, () =>
       this.#save('uploads', async () => {
-        const { texts } = this.#uploadPreferences.value ?? {};
-        this.#uploadPreferences.value = await this.#api.saveUploadSettings(change, texts);
+        const saved = await this.#api.saveUploadSettings(change, this.#uploadPreferences.value?.texts);
+        this.#show('uploads', this.#uploadPreferences, saved, (known) => ({
+          ...known,
+          settings: { ...known.settings, ...change },
+        }));
       }),
     );
     if (isSaved) this.showMessage(uploadText(this.#uploadPreferences.value, 'saved'));
@@ -264,13 +300,8 @@ export class SettingsPageState extends SettingsFrameState {
     });
     if (!isDone) return;
     this.showMessage(count < 1 ? '没有其他登录的设备' : `已退出其他 ${count} 台设备`);
-    await this.runGuarded(() => this.#fetchDevices());
+    this.#devices.value = this.#devices.value?.filter(({ isCurrent }) => isCurrent);
+    // They are signed out, so a failure of this read is not shown.
+    await this.#fetchDevices().catch(() => {});
   }
 }
-
-/** What the user is told when a consent was given, and when it was taken back. */
-const consentMessages: Readonly<Record<ConsentKind, readonly [string, string]>> = {
-  training: ['已开启。', '已关闭：你的图片不再进入新的训练，已有的训练数据会在 30 日内移除。'],
-  overseas: ['已保存。', '已保存。'],
-  'photo-location': ['已开启。', '已关闭：上传时不再读取照片位置。'],
-};

@@ -128,6 +128,48 @@ test('a handle whose saving was never answered counts as changed when it is sent
   expect(onClose).toHaveBeenCalledWith({ changed: true, profileChanged: true, route: undefined });
 });
 
+test('a change whose reply leaves the record out is done, also when nothing can be read after it', async () => {
+  let isDown = false;
+  const { page } = await settingsPage(({ method }) => {
+    if (method !== 'GET') return { json: { ok: true } };
+    return isDown ? { fault: 'socket' } : notifications({ follows: false });
+  });
+  await page.loadAll();
+  isDown = true;
+  said.length = 0;
+  const city = { code: '330100', name: '杭州市', shortName: '杭州', parentName: '浙江省' };
+  await page.changeHandle('jiuhao2026');
+  await page.saveRegions([city], true);
+  await page.updateProfile({ bio: '拍胶片', notifications: { engagement: false } });
+  await page.setConsent('overseas', true);
+  await page.saveUploadSetting({ watermark: 'id' });
+  expect(page.handleStatus.value?.handle).toBe('jiuhao2026');
+  expect(page.regionSettings.value).toMatchObject({ regions: [city], isPublic: true });
+  expect(page.profileSettings.value).toMatchObject({
+    bio: '拍胶片',
+    notifications: { follows: false, engagement: false },
+    favoritesPrivate: true,
+  });
+  expect(page.privacyGrants.value).toMatchObject({ overseasGranted: true, trainingGranted: false });
+  expect(page.uploadPreferences.value?.settings.watermark).toBe('id');
+  expect([said, page.errorText.value]).toEqual([['已保存。', '已保存'], '']);
+});
+
+test('the other devices count as signed out, also when their list cannot be read after it', async () => {
+  const devices = [{ device_id: 1, is_current: true }, { device_id: 2 }];
+  let isDown = false;
+  const { page } = await settingsPage(({ method }) =>
+    method === 'GET' && isDown ? { fault: 'socket' } : { json: { ok: true, devices, count: 1 } },
+  );
+  page.openView('account');
+  await expect.poll(() => page.devices.value?.length).toBe(2);
+  isDown = true;
+  said.length = 0;
+  await page.signOutOtherDevices();
+  expect([said, page.errorText.value]).toEqual([['已退出其他 1 台设备'], '']);
+  expect(page.devices.value?.map(({ id }) => id)).toEqual([1]);
+});
+
 test('two switches saved at once both stay as chosen, and one that is refused goes back', async () => {
   const saved: Record<string, boolean> = {};
   const first = deferred<void>();

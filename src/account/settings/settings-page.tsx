@@ -26,7 +26,7 @@ import { UploadView } from './views/upload-view.tsx';
 export interface SettingsPageProps extends AppUpdates {
   readonly onClose: (result: SettingsResult) => void;
   readonly openLegalDocument: (document: 'terms' | 'privacy') => void;
-  /** The view to begin with; without one that there is, the home. */
+  /** The view to begin with; without a known one it is the home view. */
   readonly section?: string;
   /** The shell's own settings of its navigation bar. */
   readonly navSettings: ComponentChildren;
@@ -40,7 +40,8 @@ export function SettingsPage(props: SettingsPageProps) {
     page.loadMissing();
     return onNetworkBack(() => page.loadMissing());
   }, [page]);
-  // On the other page the user may also have settled what the service had asked for first.
+  // On the other page the user may have done what the service asked for, such as accepting new agreements:
+  // then the loads that failed work now.
   useReturn(() => void page.comeBack());
   useBack(() => {
     page.goBack();
@@ -129,7 +130,7 @@ function useKeptPlace(depth: number) {
     element.scrollTop = place.top;
     if (document.activeElement === document.body) {
       const row = place.row && element.querySelector(`[data-testid="${CSS.escape(place.row)}"]`);
-      // A new view begins with the page itself, which says its title.
+      // In a new view the focus goes to the page itself, so that screen readers say its title.
       const home = row || element.closest('[role="region"]');
       (home as HTMLElement | null)?.focus({ preventScroll: true });
     }

@@ -14,7 +14,7 @@ export async function testSettingsApp(service?: TestService) {
   const { client, phone, tokens } = await testClient(service);
   /** The messages with which sessions were ended. */
   const ended: string[] = [];
-  /** The errors for which a way on was offered. */
+  /** The codes of the errors that went to `handleApiErrorWithRecovery`. */
   const recovered: string[] = [];
   const endSessionWithMessage = async (message: string) => void ended.push(message);
   const app = {

@@ -23,7 +23,7 @@ export interface UploadPreferences {
   readonly texts: Texts;
 }
 
-/** `texts` stand in for those of a reply without any. */
+/** `texts` are used when the reply has none. */
 export const parseUploadPreferences = (reply: JsonObject, texts: Texts = {}): UploadPreferences => ({
   firstPromptNeeded: reply.first_prompt_needed === true,
   locationPromptNeeded: reply.location_prompt_needed === true,

@@ -9,7 +9,7 @@ import { CreditsCard } from './credits-card.tsx';
 import { MembershipCard } from './membership-card.tsx';
 import { QuotaGrid } from './quota-grid.tsx';
 
-/** Pages of the service open in the app, others outside it; nothing else opens at all. */
+/** Pages of the service open in the app, other web pages outside it. Other kinds of address are ignored. */
 function openBillingLink({ api, openExternalUri, openWebPage }: AppScope, { label, url }: BillingLink): void {
   const isPath = url.startsWith('/') && !url.startsWith('//');
   const target = isPath ? undefined : parseUrl(url);
@@ -19,7 +19,7 @@ function openBillingLink({ api, openExternalUri, openWebPage }: AppScope, { labe
   else void openExternalUri(target);
 }
 
-/** What the user has: membership, credits and room. */
+/** What the user has: membership, credits and quotas. */
 export function AccountTab({ state, overview }: { state: BillingScreenState; overview: BillingOverview }) {
   const app = useAppScope();
   const { footer, links } = overview;

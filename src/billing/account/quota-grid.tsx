@@ -13,7 +13,7 @@ const quotaIcons = new Map<string, IconCommands>([
 
 interface QuotaGridProps {
   readonly quotas: readonly MembershipQuota[];
-  /** Nothing when it can't be told. */
+  /** `undefined` when the queues could not be loaded. */
   readonly usage: QueueCounts | undefined;
   readonly onLink: (path: string) => void;
 }

@@ -10,7 +10,7 @@ import {
 } from '../../values/json.ts';
 import type { Purchase } from '../billing-api.ts';
 
-/** An order that was asked for. It is noted before the request goes out: the answer may be lost, or the app end. */
+/** A purchase, noted on the phone before the order is sent: the reply may be lost, or the app be closed. */
 export interface BegunOrder extends Purchase {
   /** Names the purchase to the service: sent again, it leads to the same order. */
   readonly key: string;
@@ -56,7 +56,10 @@ export class BegunOrders {
   readonly #storage: SecureStorage;
   readonly #clock: Clock;
   readonly #storageKey: () => Promise<string>;
-  /** What this window knows of: another one may have told of a payment, and taken the order off the list. */
+  /**
+   * The orders that this window knows of. Another window may have told the user of a payment and removed the
+   * order from the phone's storage.
+   */
   #own: readonly BegunOrder[] = [];
 
   constructor(
@@ -89,7 +92,7 @@ export class BegunOrders {
     return this.#change((orders) => [...orders.filter(({ key }) => key !== order.key), order]);
   }
 
-  /** Notes the order that the user is led to pay now: all others have given way to it. */
+  /** Notes the order that the user is to pay now, and marks all others as given up. */
   putForward(order: BegunOrder): Promise<void> {
     const others = (orders: readonly BegunOrder[]) => orders.filter(({ key }) => key !== order.key);
     return this.#change((orders) => [
@@ -98,12 +101,15 @@ export class BegunOrders {
     ]);
   }
 
-  /** Its end is known. What can't be removed is asked for once more some time. */
+  /** For an order whose end is known. If this fails, the service is only asked about it once more. */
   remove({ key }: BegunOrder): Promise<void> {
     return this.#change((orders) => orders.filter((one) => one.key !== key)).catch(() => {});
   }
 
-  /** Those of another day leave no trace: what is noted is asked about at each start of the app. */
+  /**
+   * Removes orders older than a day, which `#noted` leaves out. While any order is stored, each start of the
+   * app asks the service about it.
+   */
   forgetOld(): Promise<void> {
     return this.#change((orders) => orders).catch(() => {});
   }

@@ -11,12 +11,12 @@ export const unknownResult = '暂时查不到付款结果。如已付款，请�
 
 const unknownStanding = '暂时无法确认会员状态，请稍后重试。';
 
-/** Nothing can be paid in such an order any more. */
+/** Such an order can no longer be paid. */
 const isOver = (status: string) => ['FAILED', 'CANCELLED', 'EXPIRED', 'REFUNDED'].includes(status);
 
-/** Phone and service don't have quite the same time. */
+/** The clocks of phone and service may differ by this much. */
 const clockToleranceMs = 10 * 60_000;
-/** The service may still be at work on the request whose answer was lost. */
+/** The waits between tries: the service may still be processing the first request, whose reply was lost. */
 const conflictWaitsMs = [2000, 4000, 8000];
 
 export interface OrderOutcome {
@@ -45,7 +45,10 @@ interface OrderDeskOptions {
  * its buyer has heard so.
  */
 export class OrderDesk {
-  /** Orders that an answer has named: none of them is one whose answer was lost, however alike. */
+  /**
+   * The ids of orders whose reply arrived. The search for an order whose reply was lost leaves them out,
+   * however similar they are.
+   */
   readonly #answered = new Set<string>();
   readonly #options: OrderDeskOptions;
 
@@ -54,8 +57,8 @@ export class OrderDesk {
   }
 
   /**
-   * Nothing is ordered before the end of every earlier order is known. `standing` is the buyer's membership as they
-   * know it.
+   * Orders once the end of every earlier order is known. `standing` is the membership as the buyer last saw
+   * it.
    */
   async order(purchase: Purchase, label: string, standing: string): Promise<OrderOutcome> {
     const { begun, clock } = this.#options;
@@ -77,27 +80,27 @@ export class OrderDesk {
     return { order: { ...order, isGivenUp: false }, result: 'open' };
   }
 
-  /** How an order stands with the service. Fails when that can't be told. */
+  /** Asks the service how an order stands. Fails when the service doesn't answer. */
   async ask(order: BegunOrder): Promise<OrderOutcome> {
     const { api, begun } = this.#options;
     const status = await api.syncOrder(order.orderId ?? '').catch((error: unknown) => {
-      // Only these say that the service has no such order of this user.
+      // Only these statuses mean that the service has no such order of this user.
       if (error instanceof ApiError && [403, 404, 410].includes(error.status)) return undefined;
       throw resultUnknown(error);
     });
     if (status === 'PAID') return { order, result: 'paid' };
     if (status !== undefined && !isOver(status)) return { order, result: 'open' };
-    // It may have given way to one that was paid on another phone.
+    // The service may have cancelled it because the user paid another one on another phone.
     const result = (await this.#isOutdated(order)) ? 'changed' : 'over';
     await begun.remove(order);
     return { order, result, status };
   }
 
-  /** Since a membership was wanted, a renewal may have been charged, or another phone have bought the same. */
+  /** Since the user chose the plan, a renewal may have been charged, or another phone may have bought one. */
   async #isOutdated({ plan, standing }: BegunOrder): Promise<boolean> {
     if (plan === undefined) return false;
     const now = await this.#options.documents.fetchStanding().catch((error: unknown) => {
-      // What the service refuses has its own way on.
+      // A refusal is passed on as it is: it may ask the user for something, such as accepting new agreements.
       if (!(error instanceof ApiError && error.mayPass)) throw error;
       throw new ApiError(0, 'payment_unknown', unknownStanding);
     });
@@ -111,7 +114,7 @@ export class OrderDesk {
     if (!reply) return { order, result: 'paid' };
     const { orderId, amount, payType, status } = reply;
     this.#answered.add(orderId);
-    // An address that must not be opened is asked for again the next time.
+    // Only https pages may be opened. Without an address, the next tap asks the service for it again.
     const payUrl = parseUrl(reply.payUrl)?.protocol === 'https:' ? reply.payUrl : '';
     const made = { ...order, orderId, amount, payType, payUrl, isGivenUp: false };
     if (status === 'PAID') return { order: made, result: 'paid' };
@@ -137,8 +140,8 @@ export class OrderDesk {
   }
 
   /**
-   * After a refusal the next try is a new purchase. Where it says that there is an order already, that one may have
-   * been paid: then nothing is returned.
+   * Removes the refused order, so that the next try is a new purchase. If the service says that the order
+   * exists already, it may have been paid: then this gives `undefined` instead of failing.
    */
   async #refused(order: BegunOrder, error: unknown): Promise<undefined> {
     const { begun, documents } = this.#options;
@@ -153,7 +156,7 @@ export class OrderDesk {
     throw error;
   }
 
-  /** The status of the newest order that can be this one. */
+  /** The status of the newest order in the service's records that matches this one. */
   async #findInRecords({
     orderId,
     kind,
@@ -184,7 +187,7 @@ function notNoted(): never {
   throw new ApiError(0, 'storage', '付款没有开始，请确认手机还有存储空间后重试。');
 }
 
-/** A session that has ended has its own way on. */
+/** The end of a session is passed on as it is: the app then leads to its sign-in page. */
 function resultUnknown(error: unknown): unknown {
   if (!(error instanceof ApiError) || error.isSessionEnded) return error;
   return new ApiError(0, 'payment_unknown', unknownResult);

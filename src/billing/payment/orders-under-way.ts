@@ -7,13 +7,16 @@ interface Buyer {
   readonly deps: { readonly secureStorage: SecureStorage };
 }
 
-/** Where this phone notes the orders of its user. Without a network only the phone knows who that is. */
+/**
+ * The storage key for the user's orders. Without a network the account may not have loaded, but the phone
+ * remembers whose it is.
+ */
 export async function ordersKey({ account, deps }: Buyer): Promise<string> {
   const owner = account.peek()?.uid ?? (await draftOwner(deps.secureStorage).catch(() => 0));
   return `payment_${owner}`;
 }
 
-/** Whether an earlier run has left orders whose end nobody has heard of. */
+/** Whether an earlier run of the app has left orders whose result the user has not been told. */
 export async function hasOrdersUnderWay(buyer: Buyer): Promise<boolean> {
   const noted = await buyer.deps.secureStorage.read(await ordersKey(buyer)).catch(() => undefined);
   return noted !== undefined;

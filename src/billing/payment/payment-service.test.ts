@@ -18,7 +18,9 @@ interface ShopOrder {
 /** A service that sells: it keeps its orders, and may lose or delay answers. */
 class Shop {
   readonly orders: ShopOrder[] = [];
-  /** What becomes of the answers to the next requests of that kind, once they were carried out. */
+  /**
+   * Replies that replace the real ones to the next requests of each kind, which are carried out all the same.
+   */
   readonly faults: Record<string, TestAnswer[]> = {};
   payUrl = 'https://pay.example/';
   price = 600;
@@ -59,7 +61,7 @@ class Shop {
     return ['sync', { status: order.status }];
   }
 
-  /** The newest order, which is one for a membership. */
+  /** Pays the newest order, which is one for a membership. */
   payMembership(): void {
     this.orders.at(-1)!.status = 'PAID';
     this.membership = { is_vip: true, expires: this.orders.length };
@@ -82,7 +84,7 @@ const month: Offer = {
 
 let shop: Shop;
 let storage: TestStorage;
-/** Lasts longer than the waits between two tries. */
+/** While this is pending, no wait between two tries ends. */
 let pause: Promise<void> | undefined;
 
 /** A window of the app, or the app after a restart: what the phone keeps is the same. */
@@ -144,7 +146,7 @@ async function openWindow(secureStorage = storage) {
   };
 }
 
-/** Until nothing moves any more. */
+/** Waits until all pending work is done. */
 async function settled(isQuiet: () => boolean) {
   for (let turns = 0; turns < 3 || !isQuiet(); turns++) await new Promise((done) => setTimeout(done));
 }
@@ -209,11 +211,11 @@ test('paying again leads to the same page while it stands open, in another windo
   const second = await openWindow();
   await second.payments.startCheckout(month);
   expect([shop.orders.length, second.opened]).toEqual([1, ['https://pay.example/1']]);
-  // Whether a contract has begun to charge can't be told.
+  // The contract can't be loaded.
   shop.faults.other = [lost, lost];
   await second.payments.startCheckout(month);
   expect([second.opened.length, second.text.value]).toEqual([1, '暂时无法确认会员状态，请稍后重试。']);
-  // A membership that has begun since then makes the open page one too many.
+  // A membership has begun since: the open pay page would pay for a second one.
   shop.membership = { is_vip: true, expires: 5 };
   await second.payments.startCheckout(month);
   expect(second.opened).toHaveLength(1);
@@ -250,7 +252,7 @@ test.each<[string, (first: Window) => Promise<void>, ((first: Window) => Promise
   await (goOn?.(first) ?? first.payments.startCheckout(month));
   expect(first.text.value).toBe('你的会员状态刚有变化，请核对后再付款。');
   expect([shop.orders.length, first.opened.length]).toEqual(before);
-  // Who wants to prolong it all the same can.
+  // Another tap orders all the same, as the user now knows.
   await first.payments.startCheckout(month);
   expect(shop.orders.at(-1)?.body.plan).toBe('month');
 });
@@ -258,7 +260,7 @@ test.each<[string, (first: Window) => Promise<void>, ((first: Window) => Promise
 test('a month that has begun to be charged by itself is not ordered besides', async () => {
   const { documents, payments, text } = await openWindow();
   await documents.load();
-  // The cancellation came too late for it.
+  // The charge had begun before the cancellation.
   shop.contract = { status: 'CANCELLED', charging: true };
   await payments.startCheckout(month);
   expect([shop.orders, text.value]).toEqual([[], '你的会员状态刚有变化，请核对后再付款。']);
@@ -441,7 +443,7 @@ test('a purchase of just before is not taken for one that the service is still a
   await comeBack();
   shop.faults.order = [lost, ...Array(4).fill(refused('checkout_conflict'))];
   await payments.startCheckout(credits);
-  // As far as the records know, the second one has not been made yet.
+  // The records list only the first purchase.
   const created = own.deps.clock.now() / 1000 - 60;
   const before = { id: 1, kind: 'AI_TOPUP', provider: 'wechat', status: 'PAID', amount: 600, created };
   shop.faults.records = [{ json: { items: [before] } }];

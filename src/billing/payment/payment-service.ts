@@ -13,14 +13,14 @@ import { OrderDesk, type OrderOutcome, unknownResult } from './order-desk.ts';
 import { ordersKey } from './orders-under-way.ts';
 import { ResultCheck } from './result-check.ts';
 
-/** So often is the service asked when the user comes back from paying. */
+/** How often the service is asked when the user comes back from paying. */
 const triesAfterReturn = 4;
 
 /** What the user is asked or shown while paying. */
 export interface PaymentSheets {
-  /** Waits with the user for the end of a payment made elsewhere. Gives what closes the sheet. */
+  /** Shows a sheet while the user pays on another page. Gives a function that closes it. */
   showWaiting(payments: PaymentService): () => void;
-  /** How a test order shall end; nothing when the user turns back. */
+  /** Asks how a test order shall end; `undefined` when cancelled. */
   chooseTestResult(): Promise<string | undefined>;
   /** Whether the user pays although the price is another one, in fen, than the button said. */
   acceptsPrice(amount: number): Promise<boolean>;
@@ -52,8 +52,8 @@ interface PaymentOptions {
 const sleep = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
 
 /**
- * Takes orders and follows each until its end is known. It lives as long as the session, not as a screen: who has
- * paid hears of it wherever they are.
+ * Takes orders and follows each until its end is known. It lives as long as the session, not just while a
+ * screen is open: users hear of their payment wherever they are.
  */
 export class PaymentService extends ScreenState {
   readonly #options: PaymentOptions;
@@ -100,7 +100,7 @@ export class PaymentService extends ScreenState {
   readonly #recover = (error: ApiError): Promise<boolean> =>
     this.#options.app.handleApiErrorWithRecovery(error, { returnTo: '/billing' });
 
-  /** Orders, and leads to where it is paid. Busy from the first tap until something shows what comes next. */
+  /** Places an order and opens the page to pay on. Busy until that page, a sheet or a message shows. */
   async startCheckout(offer: Offer): Promise<void> {
     const { label, price, purchase, standing = this.#options.documents.standing } = offer;
     await this.run(async () => {
@@ -111,7 +111,7 @@ export class PaymentService extends ScreenState {
         this.#desk.order(purchase, label, standing),
       );
       if (outcome.result !== 'open') await this.#tellEnd(outcome);
-      // Who has gone elsewhere meanwhile is not led away from there. The order waits for the next tap.
+      // A user who has left the billing screen is not taken to the pay page. Another tap finds the order.
       else if (this.isShown && message.hasPlace) await this.#goOn(outcome.order, price);
     }, this.#recover);
   }
@@ -132,14 +132,14 @@ export class PaymentService extends ScreenState {
 
   async #leaveToPay(order: BegunOrder): Promise<void> {
     const { app, sheets } = this.#options;
-    // After the wait for the service not every browser opens a page by itself: the sheet has a button for it.
+    // Some browsers open a page only right after a tap. If the reply took too long, the sheet has a button.
     const mayOpen = app.deps.canOpenPicker();
     this.#awaited = order;
     this.#isPageOpen.value = mayOpen && (await this.#leadToPage());
     if (this.isShown) this.#closeSheet = sheets.showWaiting(this);
   }
 
-  /** The page of the order that is waited for; the same one however often it is opened. */
+  /** Opens the pay page of the order that the waiting sheet is about. */
   async openPayPage(): Promise<void> {
     if (await this.#leadToPage()) this.#isPageOpen.value = true;
     else this.#say('没有打开支付页面，请检查是否安装了浏览器后重试。', true);
@@ -155,7 +155,7 @@ export class PaymentService extends ScreenState {
     const order = this.#awaited;
     this.#endWaiting();
     this.#say('');
-    // Not noted, it is only asked about once more.
+    // If the phone can't store this, the order is only asked about once more.
     if (order) await this.#begun.put({ ...order, isGivenUp: true }).catch(() => {});
   }
 
@@ -183,7 +183,10 @@ export class PaymentService extends ScreenState {
     else await this.#begun.forgetOld();
   }
 
-  /** Those whose end is not known. Another window may have heard of the end, or given up the one awaited here. */
+  /**
+   * The orders whose end this window doesn't know. The one it waits for is among them, even if another window
+   * has removed it or given it up.
+   */
   readonly #ordered = async (): Promise<readonly BegunOrder[]> => {
     const awaited = this.#awaited;
     const orders = await this.#begun.all().catch(() => []);
@@ -191,7 +194,7 @@ export class PaymentService extends ScreenState {
     return awaited ? [...others, awaited] : others;
   };
 
-  /** Without a text for it, an order that stands open still is not spoken of. */
+  /** `openText` is shown when no payment has arrived yet; without it only the end of an order is told. */
   async #checkPaymentResult(tries: number, openText?: string): Promise<void> {
     const { message } = this.#options;
     try {
@@ -221,7 +224,7 @@ export class PaymentService extends ScreenState {
       this.#say(`这笔订单${label}。需要时可以重新下单。`);
     }
     this.ended.tell(result);
-    // Till now a further tap would have found it, and ordered nothing.
+    // Removed only now: until the user has been told, a tap must find this order, not place a new one.
     await this.#begun.remove(order);
   }
 

@@ -11,7 +11,7 @@ import { BillingMessageBox } from '../billing-pieces.tsx';
 import type { PaymentService, PaymentSheets } from './payment-service.ts';
 import css from './payment-sheets.module.css';
 
-/** The sheets in which a payment goes on once it has left the screen. */
+/** The sheets and the dialog that show while the user pays. */
 export const paymentSheets = (documents: BillingDocuments, message: BillingMessage): PaymentSheets => ({
   showWaiting(payments) {
     let isOver = false;

@@ -5,7 +5,7 @@ import type { OrderDesk, OrderOutcome } from './order-desk.ts';
 
 const betweenTriesMs = 2500;
 
-/** 'ended': at least one order has, and was told of. 'unknown': the service could not be asked. */
+/** 'ended': at least one order has ended, and the user was told. 'unknown': the service did not answer. */
 export type CheckResult = 'ended' | 'open' | 'unknown';
 
 interface ResultCheckOptions {
@@ -27,8 +27,8 @@ export class ResultCheck {
   }
 
   /**
-   * Whoever asks while a check runs waits for the same one. It goes on for as many tries as are wanted by then: the
-   * buyer may have gone back and paid only now.
+   * A call while a check runs joins that one, and prolongs it to the number of tries it asks for: the buyer
+   * may have gone back and paid only now.
    */
   run(tries: number, orders: () => Promise<readonly BegunOrder[]>): Promise<CheckResult> {
     this.#triesLeft = Math.max(this.#triesLeft, tries);

@@ -59,7 +59,7 @@ export class AutoRenewChange extends ScreenState {
     );
   }
 
-  /** A lost answer may hide a success, and a refusal one of the try before: the contract tells. */
+  /** After a lost reply the next try may be refused, as the contract has ended: the contract itself tells. */
   async #send(way: keyof typeof ways): Promise<AutoRenewContract> {
     const { api, documents } = this.#options;
     try {
@@ -67,14 +67,17 @@ export class AutoRenewChange extends ScreenState {
     } catch (error) {
       if (!(error instanceof ApiError) || error.isSessionEnded) throw error;
       const contract = await documents.loadContract();
-      // Whatever is said of it, the membership may be another one now.
+      // The membership may have changed in any case.
       void documents.refresh();
       if (!contract || contract.isActive || (way === 'refund' && !(await this.#wasRefunded()))) throw error;
       return contract;
     }
   }
 
-  /** A contract may also have been cancelled elsewhere: only the newest month tells that it was paid back. */
+  /**
+   * The contract may have been cancelled elsewhere: only the newest month's order tells whether it was
+   * refunded.
+   */
   async #wasRefunded(): Promise<boolean> {
     const { items } = await this.#options.api.fetchRecords('orders');
     const month = items.find((one) => jsonIntOrNull(one.membership_start) !== undefined);

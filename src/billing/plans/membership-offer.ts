@@ -9,11 +9,11 @@ const chargingText = '本期扣款处理中，结果确认前会员不会中断'
 export function describeOffer(overview: BillingOverview, contract: AutoRenewContract | undefined) {
   const { compare, membership, vipCheckout } = overview;
   const isActive = contract?.isActive === true;
-  /** Nobody knows what the contract will charge: only the service's own page can say more. */
+  /** The contract could not be loaded: only the service's web page can show and end it. */
   const isManagedOnWeb = membership.autoRenew && !contract;
-  /** Whoever is charged by a contract must not pay besides. */
+  /** A user who is charged by a contract must not pay a second time. */
   const mayBuy = !isActive && !isManagedOnWeb && contract?.charging !== true;
-  /** At another price than the one agreed nothing more is charged; a charge under way still may be. */
+  /** After a price change the contract charges nothing more, except for a charge already under way. */
   const charges = isActive && (contract.charging || !contract.priceChanged);
   return {
     isManagedOnWeb,
@@ -43,7 +43,7 @@ function validity({ membership }: BillingOverview, contract: AutoRenewContract |
     if (!cancelled && terminationText) parts.push(`${terminationText}，到期后不再扣费`);
   }
   if (cancelled) parts.push(cancelled);
-  // The bank was asked before the cancellation.
+  // A charge that began before the cancellation may still succeed.
   if (charging) parts.push(chargingText);
   return parts.join(' · ');
 }

@@ -14,7 +14,7 @@ interface ComparisonProps {
   readonly free: PlanColumn;
   readonly vip: PlanColumn;
   readonly statusText: string;
-  /** Stands on the membership's button while that leads nowhere. */
+  /** The text of the membership's button while it is disabled. */
   readonly vipButtonText: string | undefined;
   /** Under the head of the membership. */
   readonly children: ComponentChildren;

@@ -9,7 +9,7 @@ interface DescribedRecord {
   readonly id: string;
   readonly title: string;
   readonly meta: string;
-  /** The code of how it stands; a movement of credits has none. */
+  /** The code of its status; a movement of credits has none. */
   readonly state?: string;
   readonly amount: string;
   readonly refund?: string;
@@ -49,7 +49,7 @@ export function describeRecord(record: JsonObject, kind: RecordKind, labels: Rec
   }
   const isMembership = ['VIP_PURCHASE', 'VIP_RENEWAL'].includes(text('kind'));
   const currency = text('currency');
-  // One rule for both amounts: a refund never reads a hundred times as large as it was.
+  // The same rule for both amounts, or a refund could read a hundred times too large.
   const money = (value: number) =>
     currency === 'CNY' || !currency ? formatYuan(value) : `${value} ${currency}`;
   const refunded = whole('refunded');
@@ -65,7 +65,7 @@ export function describeRecord(record: JsonObject, kind: RecordKind, labels: Rec
   };
 }
 
-/** The membership that an order has bought. */
+/** The period of membership that an order has bought. */
 function stretchOf({ extended, membership_end, membership_revoked, membership_start }: JsonObject): string[] {
   const start = jsonIntOrNull(membership_start);
   if (start === undefined) return [];

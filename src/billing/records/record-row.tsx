@@ -12,7 +12,7 @@ interface RecordRowProps {
 /** One order, one movement of credits, or one task that has used some. */
 export function BillingRecordRow({ record, kind, labels }: RecordRowProps) {
   const { amount, id, look, meta, refund, state, title } = describeRecord(record, kind, labels);
-  // Thousands of them may stand in a list: no element more than it takes.
+  // A list may have thousands of these rows: each has as few elements as possible.
   return (
     <div class={`${css.row} ${css[look]}`} data-testid={`billing-row-${id}`}>
       <p class={css.title}>{title}</p>

@@ -49,7 +49,9 @@ export class BillingRecordsState extends ScreenState {
     this.#lists = { orders: listOf('orders'), ledger: listOf('ledger'), tasks: listOf('tasks') };
   }
 
-  /** Those that the range leaves. Once an older page is there, nothing in between is left out. */
+  /**
+   * The records within the range. Once an older page has been loaded all are shown, so that there is no gap.
+   */
   readonly shown = computed(() => {
     const items = this.list.value.items.value;
     const days = this.#rangeDays.value;
@@ -59,7 +61,7 @@ export class BillingRecordsState extends ScreenState {
     return items.filter(({ created }) => (jsonDoubleOrNull(created) ?? 0) >= first);
   });
 
-  /** The shown kind anew. */
+  /** Loads the shown kind again, from its first page. */
   async load(): Promise<void> {
     const list = this.list.peek();
     this.#askedForMore.delete(list);

@@ -41,7 +41,7 @@ export function BillingRecordsView({ screen, overview: { labels } }: RecordsView
         handleApiErrorWithRecovery(error, { returnTo: '/billing' }),
       ),
   );
-  // An order that has ended, and a pull at the page, change the list that stands here.
+  // The list loads again when an order has ended or the user pulls at the page.
   useEffect(() => billing.payments.ended.listen(() => void state.load()), [billing, state]);
   useEffect(() => refreshed.listen(() => void state.load()), [refreshed, state]);
   const kind = state.kind.value;
@@ -100,7 +100,9 @@ function Rows({ state, labels }: { state: BillingRecordsState; labels: RecordLab
   );
 }
 
-/** Thousands of rows may stand there when more come: those that have been drawn are not looked at again. */
+/**
+ * Keeps the elements of drawn rows: when more records arrive, thousands of rows need not be rendered again.
+ */
 function rowDrawer(kind: RecordKind, labels: RecordLabels) {
   const drawn = new WeakMap<JsonObject, ComponentChildren>();
   return (record: JsonObject) => {

@@ -2,7 +2,7 @@ import type { PictureSize } from '../../images/pixels/draw-part.ts';
 import type { CollageTemplate } from '../session/editor-config.ts';
 import type { CellTransform, CollageSettings } from './collage-settings.ts';
 
-/** A rectangle, in the layout's units or in those of a canvas. */
+/** A rectangle, in the layout's units or in pixels of a canvas. */
 export interface CollageCell extends PictureSize {
   readonly left: number;
   readonly top: number;
@@ -12,7 +12,7 @@ export interface CollageLayout extends PictureSize {
   readonly cells: readonly CollageCell[];
 }
 
-/** The longer side of a layout, or the fixed one of a stack. */
+/** The longer side of a grid, or the fixed side of a stack, in the layout's units. */
 const plane = 1080;
 
 export const isStackLayout = ({ layout }: CollageTemplate): boolean =>
@@ -33,7 +33,7 @@ function layoutGrid(
   const { margin, gap } = settings;
   const width = wide <= high ? (wide * plane) / high : plane;
   const height = wide <= high ? plane : (high * plane) / wide;
-  // Half a gap at each edge that has a neighbour.
+  // Each edge beside another cell gives up half of the gap.
   const along = (start: number, share: number, side: number) => {
     const inner = side - 2 * margin;
     const from = margin + start * inner + (start > 0.001 ? gap / 2 : 0);
@@ -90,7 +90,7 @@ export const collageCellAt = ({ cells }: CollageLayout, x: number, y: number): n
     ({ left, top, width, height }) => x >= left && x <= left + width && y >= top && y <= top + height,
   );
 
-/** Where the whole picture is drawn so that it covers the cell; what lies outside of that is cut off. */
+/** Where to draw the picture so that it covers the cell. What extends beyond the cell is clipped. */
 export function coverFitCellImage(
   cell: CollageCell,
   { zoom, panX, panY }: CellTransform,
@@ -106,7 +106,7 @@ export function coverFitCellImage(
   };
 }
 
-/** No side of a file is longer, and none has more pixels: canvases beyond that stay blank. */
+/** Limits for a file: some browsers leave larger canvases blank. */
 const longestSide = 16_384;
 const mostPixels = 16_777_216;
 

@@ -1,13 +1,13 @@
 /** How a picture lies in its cell. */
 export interface CellTransform {
-  /** 1 just covers the cell. */
+  /** At 1 the picture just covers the cell. */
   readonly zoom: number;
   /** -1 to 1; at 0 the picture's middle is in the middle. */
   readonly panX: number;
   readonly panY: number;
 }
 
-/** Lengths are those of a canvas that is 1080 wide. */
+/** `margin`, `gap` and `radius` are in units of a layout whose longer side is 1080. */
 export interface CollageSettings {
   readonly template: string;
   readonly margin: number;
@@ -16,7 +16,7 @@ export interface CollageSettings {
   readonly background: string;
   /** The longer side of the file in pixels; below 1 the pictures' own size. */
   readonly size: number;
-  /** For each cell the place of its picture among those that go in; -1 leaves it empty. */
+  /** For each cell the index of its picture among the chosen ones; -1 leaves it empty. */
   readonly cells: readonly number[];
   readonly transforms: readonly CellTransform[];
 }

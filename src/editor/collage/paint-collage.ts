@@ -3,7 +3,7 @@ import type { CollageTemplate } from '../session/editor-config.ts';
 import { type CollageCell, type CollageLayout, coverFitCellImage, isStackLayout } from './collage-layout.ts';
 import { type CollageSettings, untouched } from './collage-settings.ts';
 
-/** A collage on a canvas. */
+/** What is needed to draw a collage on a canvas. */
 export interface CollageDrawing {
   readonly template: CollageTemplate;
   readonly settings: CollageSettings;
@@ -24,7 +24,7 @@ export function paintCollageBackground(
   { settings, layout, scale }: CollageDrawing,
 ): void {
   pen.fillStyle = opaqueColour(settings.background);
-  // The canvas has whole pixels: else its last row would be partly transparent.
+  // Rounded up like the canvas: otherwise its last row would be partly transparent.
   pen.fillRect(0, 0, Math.ceil(layout.width * scale), Math.ceil(layout.height * scale));
 }
 
@@ -32,7 +32,7 @@ export function paintCollageBackground(
 export const cellTransform = ({ template, settings }: CollageDrawing, cell: number) =>
   (isStackLayout(template) ? undefined : settings.transforms[cell]) ?? untouched;
 
-/** No corner is rounder than its cell. */
+/** The radius is at most half of the cell's shorter side. */
 export const cellRadius = ({ width, height }: CollageCell, radius: number): number =>
   Math.max(0, Math.min(radius, width / 2, height / 2));
 

@@ -35,7 +35,7 @@ export function SaveAllButton({ exporter, onSave }: Pick<ExportProps, 'exporter'
   );
 }
 
-/** How far the saving has come, and what it has left undone. */
+/** The progress of saving, or which pictures it could not save. */
 export function ExportStatus({ exporter }: Pick<ExportProps, 'exporter'>) {
   const [progress, missing] = [exporter.progress.value, exporter.errorText.value];
   if (!progress && !missing) return null;

@@ -13,7 +13,7 @@ const specs: Readonly<Record<string, ExportFormatSpec | undefined>> = {
   webp: { type: 'image/webp', quality: 0.92 },
 };
 
-/** What a format's code means; one that nobody knows is a good JPEG. */
+/** The type and quality for a format's code. An unknown code gives a JPEG of good quality. */
 export const exportFormatSpec = (code: string): ExportFormatSpec =>
   specs[code] ?? { type: 'image/jpeg', quality: 0.9 };
 
@@ -23,7 +23,7 @@ export function sniffImageMime(bytes: Uint8Array): string {
   return suffix && ['png', 'webp', 'gif'].includes(suffix) ? `image/${suffix}` : 'image/jpeg';
 }
 
-/** The minute, for the names of files. */
+/** The time to the minute, for file names. */
 export function exportStamp(time: Date): string {
   const two = (value: number) => String(value).padStart(2, '0');
   const day = `${time.getFullYear()}${two(time.getMonth() + 1)}${two(time.getDate())}`;

@@ -11,7 +11,7 @@ import { ImageExport } from './image-export.ts';
 
 const now = new Date(2026, 11, 5, 9, 7);
 
-/** An album that refuses some files, by their names. With `sheetEnds` it is the one of an iPhone. */
+/** An album that refuses the files in `refused`. `sheetEnds` makes it an iPhone, which saves by a sheet. */
 function openExport(refused: Record<string, 'denied' | 'failed'> = {}, sheetEnds?: PictureSheetEnd[]) {
   const album: string[] = [];
   const exporter = new ImageExport({
@@ -55,7 +55,7 @@ test('one that fails keeps none back, and the next try saves only what is missin
   const all = await Promise.all([exporter.saveAllImages(session), exporter.saveAllImages(session)]);
   expect(all).toEqual([true, false]);
   expect(session.images.peek().every((image) => exporter.hasSaved(image))).toBe(true);
-  // The first one has changed since.
+  // The first picture was edited since, and is saved again.
   expect(album.slice(3)).toEqual(['01.jpg image/jpeg', '02.jpg image/jpeg', '03.jpg image/jpeg']);
   expect(exporter.errorText.value).toBe('');
   exporter.setFormat('png');
@@ -88,7 +88,7 @@ test.each([
   [{ '01.png': 'failed', '02.png': 'failed' }, '保存失败，请稍后重试。'],
 ] as const)('files that were refused: %j', async (refused, text) => {
   const { exporter, album } = openExport(refused);
-  // This phone writes nothing but PNG.
+  // This browser can only write PNG.
   const session = sessionOf(2, async () => new Blob(['file'], { type: 'image/png' }));
   exporter.setFormat('webp');
   await exporter.saveAllImages(session);

@@ -11,30 +11,28 @@ import type { EditorSnapshot } from '../session/recipes.ts';
 import { exportFormatSpec, exportStamp, sniffImageMime } from './export-format.ts';
 import { describeSaving, type SavingOutcome } from './saving-outcome.ts';
 
-/** A work with its picture. */
 export interface WorkPicture {
   readonly workId: string;
-  /** Empty where there is none. */
+  /** Empty when the work has no picture. */
   readonly imageUrl: string;
 }
 
-/** What goes to the album under one name. */
 interface AlbumFile {
   readonly bytes: Uint8Array<ArrayBuffer>;
-  /** Without its ending. */
+  /** Without the file ending. */
   readonly name: string;
   readonly type: string;
 }
 
 interface Job {
-  /** The same for the same picture in the same state. */
+  /** Identifies the picture in its present state. */
   readonly key: unknown;
   readonly render: (stop: AbortSignal) => Promise<AlbumFile>;
 }
 
 const keyOf = ({ recipe, source }: EditorSnapshot): unknown => recipe ?? source;
 
-/** Fails when the user has had enough: a download that hangs must not hold up that. */
+/** Rejects when the user stops the saving, so that a hanging download can't block that. */
 const untilStopped = (stop: AbortSignal) =>
   new Promise<never>((_resolve, reject) => {
     stop.addEventListener('abort', () => reject(stop.reason), { once: true });
@@ -45,16 +43,16 @@ export class ImageExport extends ScreenState {
   readonly #phone: Pick<AppDependencies, 'systemServices' | 'clock'>;
   readonly #format = signal<string | undefined>(undefined);
   readonly #progress = signal<{ readonly done: number; readonly total: number } | undefined>(undefined);
-  /** Nothing while none is saved. */
+  /** `undefined` while nothing is being saved. */
   readonly progress: ReadonlySignal<{ readonly done: number; readonly total: number } | undefined> =
     this.#progress;
-  /** What an attempt has saved that did not save all: the next one leaves it out. */
+  /** The pictures that an incomplete attempt has saved: the next one skips them. */
   #saved: { readonly type: string; readonly keys: ReadonlySet<unknown> } = { type: '', keys: new Set() };
-  /** All that the album has, in whichever format. */
+  /** Everything that was saved to the album, in any format. */
   readonly #inAlbum = new Set<unknown>();
   #stop = new AbortController();
 
-  /** `former`: of the last post, whose format stays. */
+  /** `former` is that of the last post, whose format is kept. */
   constructor(phone: Pick<AppDependencies, 'systemServices' | 'clock'>, former?: ImageExport) {
     super();
     this.#phone = phone;
@@ -67,12 +65,12 @@ export class ImageExport extends ScreenState {
   }
 
   setFormat(code: string): void {
-    // In another format nothing has been saved yet.
+    // The message was about files in the former format.
     this.showError('');
     this.#format.value = code;
   }
 
-  /** What has been saved by then stays saved. */
+  /** Stops the saving. Pictures that are in the album already stay there. */
   cancel(): void {
     this.#stop.abort();
   }
@@ -88,7 +86,7 @@ export class ImageExport extends ScreenState {
     const { type, quality } = exportFormatSpec(code);
     const stamp = exportStamp(new Date(this.#phone.clock.now()));
     const work = session.startWork();
-    // What is done to the pictures from now on belongs to the next time.
+    // Later edits don't change this export.
     const jobs = session.images.peek().map((image, index): Job => {
       const snapshot = image.capture();
       return {
@@ -126,10 +124,10 @@ export class ImageExport extends ScreenState {
     return false;
   }
 
-  /** `format`: what was saved in another one is saved again. `type`: the one wanted. */
+  /** Pictures that were saved in another `format` are saved again. `type` is the wanted file type. */
   async #saveAll(jobs: readonly Job[], format: string, type?: string): Promise<boolean> {
     const isDone = await this.run(async () => {
-      // Once all of them are saved, the next time begins anew.
+      // After a complete export, the next one saves all pictures again.
       const unlessAll = (keys: ReadonlySet<unknown>): ReadonlySet<unknown> =>
         jobs.every(({ key }) => keys.has(key)) ? new Set() : keys;
       const before = this.#saved.type === format ? unlessAll(this.#saved.keys) : new Set();
@@ -174,7 +172,7 @@ export class ImageExport extends ScreenState {
     return isDone && jobs.every(({ key }) => this.#inAlbum.has(key));
   }
 
-  /** One that fails keeps none of the others back. */
+  /** A failure is returned, so that the other pictures are saved all the same. */
   async #save(job: Job, saving: PictureSaving, stop: AbortSignal, wanted: string | undefined) {
     try {
       stop.throwIfAborted();
@@ -189,7 +187,7 @@ export class ImageExport extends ScreenState {
   #tell(outcome: SavingOutcome): void {
     if (!this.isShown) return;
     const text = describeSaving(outcome);
-    // What is still missing has to be read in one's own time.
+    // Missing pictures need a message that stays.
     if (outcome.failed.length + outcome.left > 0) this.showError(text);
     else showSnackMessage(text);
   }

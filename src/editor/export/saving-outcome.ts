@@ -1,19 +1,19 @@
 export interface SavingOutcome {
   readonly saved: number;
-  /** By earlier attempts, which had not saved all. */
+  /** Saved by earlier, incomplete attempts. */
   readonly savedBefore: number;
-  /** Their places in the order of publishing, from 1. */
+  /** Their numbers in the order of publishing, from 1. */
   readonly failed: readonly number[];
-  /** The user had no more of them saved. */
+  /** Not saved because the user has stopped. */
   readonly left: number;
   readonly isDenied: boolean;
-  /** The phone could not write the format wanted. */
+  /** The browser could not write the wanted format. */
   readonly isFallback: boolean;
   /** Where the pictures are now, in the user's words. */
   readonly place: string;
 }
 
-/** The words for what came of saving some pictures. */
+/** The message about the result of an export. */
 export function describeSaving(outcome: SavingOutcome): string {
   const { saved, failed, left, isDenied, isFallback, place } = outcome;
   const all = saved + outcome.savedBefore;

@@ -1,14 +1,14 @@
 import type { PixelRect, RgbaPixels } from '../../images/pixels/pixel-rect.ts';
 import { type EditablePixels, longSideScale } from './editable-pixels.ts';
 
-/** Four channels, the colours weighted by alpha. */
+/** Pixels as four numbers, with the colours multiplied by alpha. */
 interface SoftPixels {
   readonly width: number;
   readonly height: number;
   readonly values: Float32Array;
 }
 
-/** The widths of three boxes that together blur like a bell curve. */
+/** The widths of three box blurs that together approximate a Gaussian blur. */
 export function gaussBoxSizes(sigma: number): readonly number[] {
   const ideal = Math.floor(Math.sqrt(4 * sigma ** 2 + 1));
   const narrow = ideal % 2 === 0 ? ideal - 1 : ideal;
@@ -17,8 +17,8 @@ export function gaussBoxSizes(sigma: number): readonly number[] {
 }
 
 /**
- * The region blurred. At the picture's border only what lies within it counts: were the outside taken for
- * transparent, what is hidden would show there. A strong blur is reckoned on averages of a few pixels each.
+ * Blurs the region. At the picture's border only existing pixels count: with transparent ones beyond it, the
+ * hidden content would show through there. Strong blurs work on a smaller copy.
  */
 export function blurFill(
   picture: EditablePixels,
@@ -28,7 +28,7 @@ export function blurFill(
   const sigma = Math.max(1, blur * longSideScale(picture));
   const step = Math.max(1, Math.floor(sigma / 6));
   const boxes = gaussBoxSizes(sigma / step);
-  // As far as the boxes reach, so that the edge of what was read changes nothing in the region.
+  // Read as far as the boxes reach, so that the edge of the read part doesn't change the result.
   const pad = (boxes.reduce((sum, box) => sum + (box - 1) / 2, 0) + 1) * step;
   const x = Math.max(0, region.x - pad);
   const y = Math.max(0, region.y - pad);
@@ -43,7 +43,7 @@ export function blurFill(
   return enlarge(soft, step, { ...region, x: region.x - x, y: region.y - y });
 }
 
-/** Squares of `step` pixels become one. */
+/** Shrinks the picture: each square of `step` pixels becomes its average. */
 function averagesOf({ width, height, bytes }: RgbaPixels, step: number): SoftPixels {
   const columns = Math.ceil(width / step);
   const rows = Math.ceil(height / step);
@@ -71,7 +71,7 @@ function averagesOf({ width, height, bytes }: RgbaPixels, step: number): SoftPix
   return { width: columns, height: rows, values };
 }
 
-/** Each value becomes the average of those within `radius` of it along its line, as far as the line goes. */
+/** Replaces each value by the average of its neighbours within `radius` on the same line. */
 function boxBlurPass(
   from: Float32Array,
   to: Float32Array,
@@ -97,7 +97,7 @@ function boxBlurPass(
   }
 }
 
-/** The region at its own size again, with even steps from one average to the next. */
+/** Enlarges the region to its own size, with smooth transitions. */
 function enlarge(
   { width, height, values }: SoftPixels,
   step: number,

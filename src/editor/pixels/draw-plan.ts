@@ -19,7 +19,7 @@ import {
   spreadOfPlan,
 } from './picture-plan.ts';
 
-/** The picture upright, with at least so many pixels along its longer side if it has them. Whoever asked closes it. */
+/** Decodes a picture, turned upright, at least this long if it has the pixels. The caller closes it. */
 export async function decodeFile(file: Blob, longerSide: number): Promise<ImageBitmap> {
   const stored = await jpegSize(file);
   return decodeNear(file, stored, Math.min(longerSide, stored ? longerSideOf(stored) : 0));
@@ -31,9 +31,9 @@ const shareOf = ({ width, height }: PictureSize, share: number): PictureSize => 
 });
 
 /**
- * The picture as its file will have it, or for the screen, at a share of its size. Whoever asked drops it. With a
- * share, also that of 1, no part of a collage is drawn larger than it shows, which takes a fraction of the time.
- * `later`: colours that are put on it afterwards; nothing that is blurred in it may hold a trace of what they hide.
+ * Draws a picture at full size for its file, or for the screen at a `share` of that. With a share, even 1,
+ * the parts of a collage are drawn no larger than they show, which is much faster. `later` are solid marks on
+ * pictures made from this one: blurs in it must not contain what those hide. The caller drops the canvas.
  */
 export async function drawPlan(
   plan: PicturePlan,
@@ -80,7 +80,7 @@ async function drawFile(file: PictureFile, share = 1): Promise<OffscreenCanvas> 
   }
 }
 
-/** One picture after the other, so that no more than one of them is in memory. */
+/** Draws one picture after the other, to have only one in memory. */
 async function drawCollage(
   plan: CollagePlan,
   share: number | undefined,
@@ -94,7 +94,8 @@ async function drawCollage(
   paintCollageBackground(pen, drawing);
   for (const { index, input, place, whole, enlarged } of filledCells(drawing, sizes)) {
     const below = marksBelow(marksInCell(later, canvas, place), canvas, whole);
-    // In a file marks are put on the whole picture: on a smaller one what they hide would show beside them.
+    // For a file, marks are drawn at full size: on a smaller picture, hidden pixels would mix with their
+    // neighbours.
     const picture = await drawPlan(plan.inputs[input]!, share && Math.min(1, enlarged), below);
     paintCollageCell(pen, drawing, index, picture);
     dropPicture(picture);
@@ -102,6 +103,6 @@ async function drawCollage(
   return canvas;
 }
 
-/** The share at which the picture is as large as the limit allows; at most the whole. */
+/** The share that brings the picture down to the limit; at most 1. */
 export const shareFor = (plan: PicturePlan, limit: number): number =>
   limitSize(sizeOfPlan(plan), limit).scale;

@@ -2,7 +2,7 @@ import type { PictureSize } from '../../images/pixels/draw-part.ts';
 import type { PixelRect, RgbaPixels } from '../../images/pixels/pixel-rect.ts';
 import { measuredSideOf } from '../../images/pixels/size-limit.ts';
 
-/** A picture of which parts are read and written: no more of it is held in memory than a mark needs. */
+/** A picture that is read and written in parts, so that a mark needs little memory. */
 export interface EditablePixels {
   readonly width: number;
   readonly height: number;
@@ -12,7 +12,7 @@ export interface EditablePixels {
 
 export type Edges = readonly [left: number, top: number, right: number, bottom: number];
 
-/** All pixels that the rectangle touches; nothing when that is less than so many columns or rows. */
+/** All pixels that the rectangle touches; `undefined` with fewer than `least` columns or rows. */
 export function pixelRegionOf(
   [left, top, right, bottom]: Edges,
   { width, height }: PictureSize,
@@ -26,5 +26,5 @@ export function pixelRegionOf(
   return w < least || h < least ? undefined : { x, y, w, h };
 }
 
-/** Sizes of blocks, blurs and brushes are set for a picture of 1080 pixels, so that every size of it looks alike. */
+/** Blocks, blurs and brushes are sized for pictures of 1080 pixels: the factor for this one. */
 export const longSideScale = (picture: PictureSize): number => measuredSideOf(picture) / 1080;

@@ -5,13 +5,13 @@ import { applyMaskMark, isColour, type MaskMark, maskSteps } from './mask-mark.t
 import { dropPicture, editCanvas } from './picture-canvas.ts';
 import { isBlended, isOpaquePlan, type PicturePlan, spreadOfPlan } from './picture-plan.ts';
 
-/** What was there before a mark. */
+/** The pixels under a mark, for undoing it. */
 interface Patch {
   readonly rect: PixelRect;
   readonly pixels: RgbaPixels;
 }
 
-/** For all steps back together; those before them are drawn anew. */
+/** The memory for undoing marks. Older ones are undone by drawing the picture again. */
 const patchBytes = 64 * 1024 * 1024;
 
 /** The picture that is being marked, at the size of the screen. */
@@ -20,7 +20,7 @@ export class EditingCopy {
   readonly #share: number;
   #canvas: OffscreenCanvas;
   #marks: readonly MaskMark[] = [];
-  /** What was done for them. */
+  /** The steps drawn for these marks, see `maskSteps`. */
   readonly #steps: { readonly mark: MaskMark; patch?: Patch }[] = [];
 
   private constructor(base: PicturePlan, share: number, canvas: OffscreenCanvas) {
@@ -33,13 +33,13 @@ export class EditingCopy {
     return new EditingCopy(base, share, await drawPlan(base, share));
   }
 
-  /** Only the first marks stay, and others follow them. */
+  /** Keeps the first `keep` marks, and draws the added ones after them. */
   async mark(keep: number, added: readonly MaskMark[]) {
     const changed = [...this.#marks.slice(keep), ...added];
     this.#marks = [...this.#marks.slice(0, keep), ...added];
     const steps = maskSteps(this.#marks);
     const differs = this.#steps.findIndex(({ mark }, at) => mark !== steps[at]);
-    // What is blurred under all marks looks different beside another colour.
+    // Blurs in the base picture were drawn with regard to the solid marks above, which have changed.
     const isBaseOld = isBlended(this.#base) && changed.some(isColour);
     if (isBaseOld || !this.#takeBack(differs < 0 ? this.#steps.length : differs)) await this.#drawBase();
     for (const mark of steps.slice(this.#steps.length)) this.#add(mark);
@@ -50,7 +50,7 @@ export class EditingCopy {
     dropPicture(this.#canvas);
   }
 
-  /** False when too little is known of what was there. */
+  /** Undoes all steps but the first `keep`. False when the pixels for that were not kept. */
   #takeBack(keep: number): boolean {
     const picture = editCanvas(this.#canvas);
     while (this.#steps.at(-1)?.patch && this.#steps.length > keep) {

@@ -6,21 +6,21 @@ import type { CollagePlan, PicturePlan } from './picture-plan.ts';
 import { startPictureWork } from './picture-work.ts';
 
 const work = startPictureWork();
-/** As on a small screen. */
+/** The size of the copy on a small screen. */
 const copySide = 760;
 
 interface Secret {
   readonly size: readonly [width: number, height: number];
-  /** In the picture's own pixels. */
+  /** The hidden place, in the picture's own pixels. */
   readonly place: Edges;
   readonly alpha?: number;
-  /** The limit of what is saved. */
+  /** The size limit for saved files. */
   readonly maxSide?: number;
-  /** The side of a square. */
+  /** The side of the squares in the hidden place. */
   readonly square?: number;
 }
 
-/** Two PNGs that are each other's negative in one place, in squares, and the same everywhere else. */
+/** Two PNGs that differ only in one place, where each is the other's negative. */
 function twins({ size: [width, height], place: [left, top, right, bottom], alpha = 1, square = 8 }: Secret) {
   return Promise.all(
     [0, 1].map(async (side) => {
@@ -47,7 +47,7 @@ function twins({ size: [width, height], place: [left, top, right, bottom], alpha
   );
 }
 
-/** A mark as a finger draws it on the screen's copy, between its pixels. */
+/** Draws a mark as a finger would, on the screen's smaller copy, whose pixels don't match the file's. */
 async function markOn(plan: PicturePlan, [left, top, right, bottom]: Edges, effect: MaskEffect) {
   await work.openCopy(plan, copySide);
   const shown = await work.mark(0, []);
@@ -67,7 +67,7 @@ async function pixelsOf(file: Blob) {
   return pen.getImageData(0, 0, width, height).data;
 }
 
-/** The largest difference between what becomes of the two in a saved PNG. */
+/** The largest difference between the two pictures after saving. Above 0, something hidden has leaked. */
 async function differenceOf(files: readonly Blob[], planOf: (file: Blob) => Promise<PicturePlan>) {
   const saved = [];
   for (const file of files) {
@@ -86,7 +86,7 @@ const open = async (file: Blob, maxSide = 4096) => {
   return opened;
 };
 
-/** As shares of the picture. */
+/** The hidden place in shares of the picture. */
 const share = ({ size: [width, height], place: [left, top, right, bottom] }: Secret): Edges => [
   left / width,
   top / height,
@@ -132,10 +132,10 @@ const collageOf = (...inputs: readonly PicturePlan[]): CollagePlan => ({
 test('nor do slices and collages, marked before or after', async () => {
   const [strips, photos] = [await twins(large), await twins(inMiddle)];
   const [place, face] = [share(large), share(inMiddle)];
-  // From the middle of what is hidden to the right.
+  // The slice begins in the middle of the hidden place.
   const sliceOf = (parent: PicturePlan) => ({ kind: 'slice', parent, rect: [0.4, 0, 1, 1] }) as const;
   const inSlice: Edges = [0, place[1], (place[2] - 0.4) / 0.6, place[3]];
-  // The upper cell just holds the photo, but for two rows above and below.
+  // The upper cell shows the photo without its first and last two rows.
   const onCanvas = (y: number) => (y * 540 - 2) / 1080;
   const inCollage: Edges = [face[0], onCanvas(face[1]), face[2], onCanvas(face[3])];
   const ways = [
@@ -154,7 +154,7 @@ test('a blur has nothing of what a colour hides later on a piece or in a collage
     await twins({ ...large, square: 400 }),
     await twins({ ...inMiddle, square: 400 }),
   ];
-  /** From the middle of what will be hidden to beside it. */
+  /** A blur over half of the place that is hidden later, and beyond it. */
   const blurred = async (file: Blob, [left, top, right, bottom]: Edges) =>
     markOn(await open(file), [(left + right) / 2, top, right + 0.1, bottom], 'blur');
   const [place, face] = [share(large), share(inMiddle)];
@@ -184,7 +184,7 @@ test('a blur has nothing of what a colour hides later on a piece or in a collage
 });
 
 test('no trace of a colour is left beside a mark on a JPEG that has to be made a little smaller', async () => {
-  // The last column and the last row are the first ones of a block of 16 pixels.
+  // The last column and row begin a new JPEG block of 16 pixels.
   const place: Edges = [1600, 16, 1921, 49];
   const files = ['#ff0000', '#00ffff'].map((colour) => {
     const canvas = new OffscreenCanvas(4688, 96);
@@ -196,7 +196,7 @@ test('no trace of a colour is left beside a mark on a JPEG that has to be made a
     return canvas.convertToBlob({ type: 'image/jpeg', quality: 0.95 });
   });
   const masked = async (file: Blob) => {
-    // It is decoded at seven eighths of its size.
+    // The browser decodes it at seven eighths of its size.
     const base = await open(file, 586);
     const edges = place.map((edge) => (edge * base.width) / 4688) as unknown as Edges;
     const params = { effect: 'solid', block: 24, blur: 20, color: '#000000' } as const;

@@ -4,8 +4,8 @@ import type { PixelPoint } from './brush-coverage.ts';
 import type { MaskMark } from './mask-mark.ts';
 
 /**
- * Marks on a picture, as they lie on another one that it was made from. `whole`: where all of that one would lie on the
- * picture, in whose pixels all of this is.
+ * Converts marks on a picture into marks on another one that it was made from. `whole` is where all of the
+ * other one would be, in pixels of this picture.
  */
 export function marksBelow(
   marks: readonly MaskMark[],
@@ -28,7 +28,7 @@ export function marksBelow(
   });
 }
 
-/** Those that reach into the cell. The others would colour what can't be seen there, but shines into a blur. */
+/** The marks that touch the cell. Others lie on cropped parts, and could only tint a blur nearby. */
 export const marksInCell = (
   marks: readonly MaskMark[],
   { width, height }: PictureSize,

@@ -10,27 +10,29 @@ export type MaskEffect = 'mosaic' | 'blur' | 'solid';
 
 export interface MaskParams {
   readonly effect: MaskEffect;
-  /** Of the mosaic, in pixels of a picture whose longer side has 1080, or in a long one twice the shorter side. */
+  /** The size of a mosaic block, for a picture of 1080 pixels; see `longSideScale`. */
   readonly block: number;
-  /** In the same measure. */
+  /** The strength of the blur, in the same unit. */
   readonly blur: number;
   /** "#RRGGBB", for a solid mark. */
   readonly color: string;
 }
 
-/** What hides a part of a picture, at any size of it: places are shares of its width and height. */
+/**
+ * A mark that hides a part of a picture. Positions are shares of width and height, so that it fits any size.
+ */
 export interface MaskMark {
   readonly rect: Edges;
   /** The path of a brush; a rectangle has none. */
   readonly points?: readonly PixelPoint[];
-  /** Of the brush, as a share of the picture's longer side. */
+  /** The brush's width, as a share of the picture's longer side. */
   readonly width: number;
   readonly params: MaskParams;
 }
 
 /**
- * A mark drawn on a picture of this size; nothing when it is too thin. It takes in all pixels that it touches and
- * one more on each side: the same picture at another size has its pixels elsewhere, and none may stay bare there.
+ * Makes a mark from a shape drawn on a picture of this size; `undefined` when it is too thin. It covers every
+ * touched pixel and one more on each side, as pixels are elsewhere when the picture has another size.
  */
 export function maskMarkOf(
   shape: Edges | BrushStroke,
@@ -49,9 +51,9 @@ export function maskMarkOf(
 }
 
 interface Cover {
-  /** It looks the same whatever lies under it; then a blur beside it may hold no trace of that either. */
+  /** It hides everything under it completely. Then blurs beside it must not contain what it hides either. */
   readonly isColour: boolean;
-  /** What takes the place of the region's pixels. */
+  /** The new pixels for the region. */
   paint(picture: EditablePixels, region: PixelRect, params: MaskParams): Uint8ClampedArray<ArrayBuffer>;
 }
 
@@ -64,16 +66,16 @@ export const covers: Readonly<Record<MaskEffect, Cover>> = {
 export const isColour = ({ params }: MaskMark): boolean => covers[params.effect].isColour;
 
 /**
- * What is done for these marks, in order. The colours that are put on after a mosaic or a blur are laid under them
- * too: those take in what is around them, and would keep a trace of what a colour hides later. `later`: colours that
- * are put on what is made of the picture.
+ * The steps for drawing these marks. Solid marks that come after a mosaic or blur are drawn below it too: it
+ * mixes in the pixels around, and would keep a trace of what they hide. `later` are solid marks on pictures
+ * made from this one.
  */
 export function maskSteps(marks: readonly MaskMark[], later: readonly MaskMark[] = []): readonly MaskMark[] {
   const first = marks.findIndex((mark) => !isColour(mark));
   return first < 0 ? marks : [...marks.slice(first).filter(isColour), ...later, ...marks];
 }
 
-/** `spread`: how many pixels further what is under the mark may show, as in a picture that was made smaller. */
+/** `spread` widens the mark: in a resized picture, the content to hide may reach that many pixels further. */
 export function applyMaskMark(picture: EditablePixels, mark: MaskMark, spread = 0): void {
   const { width, height } = picture;
   const stroke = mark.points && {
@@ -88,7 +90,7 @@ export function applyMaskMark(picture: EditablePixels, mark: MaskMark, spread = 
   if (region) compositeMaskFill(picture, region, mark.params, stroke);
 }
 
-/** The fill takes the place of what is there, transparent or not; laid over it, it would let it show through. */
+/** Replaces the pixels instead of painting over them: a transparent fill would let them show through. */
 export function compositeMaskFill(
   picture: EditablePixels,
   region: PixelRect,
@@ -112,7 +114,7 @@ function solidFill({ w, h }: PixelRect, color: string): Uint8ClampedArray<ArrayB
   return fill;
 }
 
-/** Puts back what the brush has not covered. */
+/** Restores the pixels that the brush has not covered. */
 function keepBeside(fill: Uint8ClampedArray, weights: Float32Array, old: Uint8ClampedArray): void {
   for (const [pixel, weight] of weights.entries()) {
     if (weight === 1) continue;

@@ -26,7 +26,6 @@ function draw(width: number, height: number, colour: Colour): RgbaPixels {
   return { width, height, bytes };
 }
 
-/** Over pixels that lie in memory as a whole. */
 function editPixels(whole: RgbaPixels): EditablePixels {
   const { width, height, bytes } = whole;
   return {
@@ -44,7 +43,7 @@ function editPixels(whole: RgbaPixels): EditablePixels {
 const isWithin = ([left, top, right, bottom]: Edges, x: number, y: number) =>
   x >= left && x < right && y >= top && y < bottom;
 
-/** Two pictures that are each other's negative in one place and the same everywhere else. */
+/** Two pictures that differ only in one place, where each is the other's negative. */
 function twins(size: readonly [number, number], secret: Edges, square: number, alpha = 255) {
   return [0, 1].map((side) =>
     draw(...size, (x, y) => {
@@ -55,7 +54,7 @@ function twins(size: readonly [number, number], secret: Edges, square: number, a
   ) as [RgbaPixels, RgbaPixels];
 }
 
-/** The largest difference of any channel, as it looks on a ground of any colour. */
+/** The largest visible difference in any channel. */
 function difference(one: RgbaPixels, other: RgbaPixels): number {
   let most = 0;
   const seen = ({ bytes }: RgbaPixels, at: number) =>
@@ -90,7 +89,7 @@ for (const [place, secret] of Object.entries(places)) {
 }
 
 test('what a colour hides is not in the blur and the mosaic that were beside it before', () => {
-  // All black in the one and all white in the other.
+  // The hidden place is black in one picture and white in the other.
   const pictures = twins(size, [300, 100, 540, 240], 5000);
   const marks = [
     maskMarkOf([150, 100, 299, 240], blur, pictures[0])!,
@@ -118,7 +117,7 @@ test('a mark drawn on a small form covers the same place of the large one, and l
   const secret: Edges = [1201, 402, 1803, 797];
   const pictures = twins([4320, 1600], secret, 1);
   const untouched = pictures[0].bytes.slice();
-  // Between the pixels of the form on the screen.
+  // The edges lie between pixels of the smaller copy on the screen.
   const drawn = secret.map((edge) => edge / 4) as unknown as Edges;
   const mark = maskMarkOf(drawn, solid, { width: 1080, height: 400 })!;
   for (const picture of pictures) applyMaskMark(editPixels(picture), mark);

@@ -1,10 +1,10 @@
 import { type PixelRect, roundHalfUp } from '../../images/pixels/pixel-rect.ts';
 import { type EditablePixels, longSideScale } from './editable-pixels.ts';
 
-/** Where the blocks along one side of a region begin and end, and the block of each of its pixels. */
+/** The blocks along one side of a region: their edges, and the block of each pixel. */
 function blocksAlong(length: number, room: number, cell: number) {
   const count = Math.max(1, Math.ceil(length / cell));
-  // They may reach beyond the region, but not beyond the picture.
+  // Blocks may extend beyond the region, but not beyond the picture.
   const span = Math.min(room, cell * count);
   const edges = Array.from({ length: count }, (_, block) => {
     const from = Math.floor((span * block) / count);
@@ -16,7 +16,7 @@ function blocksAlong(length: number, room: number, cell: number) {
   return { edges, blockOf, span: Math.max(span, edges.at(-1)![1]) };
 }
 
-/** The region in blocks of one colour each: the average of what is under them. */
+/** Fills the region with blocks in the average colour of the pixels below. */
 export function mosaicFill(picture: EditablePixels, { x, y, w, h }: PixelRect, block: number) {
   const cell = Math.max(2, roundHalfUp(block * longSideScale(picture)));
   const columns = blocksAlong(w, picture.width - x, cell);

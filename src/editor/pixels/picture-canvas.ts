@@ -7,19 +7,19 @@ export const penOf = (canvas: OffscreenCanvas): OffscreenCanvasRenderingContext2
 export function scaled(picture: ImageBitmap | OffscreenCanvas, size: PictureSize): OffscreenCanvas {
   const canvas = createPicture(size);
   const pen = penOf(canvas);
-  // The usual way tears fine patterns into stripes.
+  // The default quality turns fine patterns into stripes.
   pen.imageSmoothingQuality = 'high';
   pen.drawImage(picture, 0, 0, size.width, size.height);
   return canvas;
 }
 
-/** Frees its memory now, not some time. */
+/** Frees the canvas's memory at once, instead of at the next garbage collection. */
 export function dropPicture(canvas: OffscreenCanvas): void {
   canvas.width = 0;
   canvas.height = 0;
 }
 
-/** Colours under full transparency don't pass through a canvas, so that no file carries them out. */
+/** A canvas drops the colours of fully transparent pixels, so that no saved file contains them. */
 export function editCanvas(canvas: OffscreenCanvas): EditablePixels {
   const pen = penOf(canvas);
   return {

@@ -12,17 +12,17 @@ import type { CollageTemplate } from '../session/editor-config.ts';
 import type { Edges } from './editable-pixels.ts';
 import { isColour, type MaskMark } from './mask-mark.ts';
 
-/** A file that this phone can read, with the size that its picture has in what is saved. */
+/** A readable file, with the size that its picture has when saved. */
 export interface PictureFile extends PictureSize {
   readonly kind: 'file';
   readonly file: Blob;
-  /** The file's own picture is larger than any that is saved. */
+  /** The picture is larger than the limit for saved files, and was reduced. */
   readonly isReduced: boolean;
-  /** Its format knows no transparency. */
+  /** Its format has no transparency. */
   readonly isOpaque: boolean;
 }
 
-/** How a picture comes about, from the files to the last mark. A worker draws it at any size. */
+/** How to draw a picture, from the files to the last mark. The worker can do so at any size. */
 export type PicturePlan = PictureFile | SlicePlan | CollagePlan | MaskPlan;
 
 export interface SlicePlan {
@@ -46,7 +46,7 @@ export interface MaskPlan {
   readonly marks: readonly MaskMark[];
 }
 
-/** The pixels of a piece. */
+/** The position and size of a slice in pixels. */
 export function sliceEdges([left, top, right, bottom]: Edges, { width, height }: PictureSize) {
   const [x, y] = [roundHalfUp(left * width), roundHalfUp(top * height)];
   const size = {
@@ -56,7 +56,7 @@ export function sliceEdges([left, top, right, bottom]: Edges, { width, height }:
   return { left: Math.min(x, width - 1), top: Math.min(y, height - 1), ...size };
 }
 
-/** `share`: of the size that the collage has in its file. */
+/** `share` is relative to the collage's size in its file. */
 export function drawingOf(
   { template, settings, maxSide }: CollagePlan,
   sizes: readonly PictureSize[],
@@ -72,7 +72,9 @@ export const canvasSizeOf = ({ layout, scale }: CollageDrawing): PictureSize => 
   height: Math.max(1, roundHalfUp(layout.height * scale)),
 });
 
-/** The cells that show a picture, with its place among the inputs and where the whole of it lies on the canvas. */
+/**
+ * The cells that have a picture: `input` is its index, `whole` its position on the canvas before cropping.
+ */
 export function filledCells(drawing: CollageDrawing, sizes: readonly PictureSize[]) {
   return drawing.layout.cells.flatMap((cell, index) => {
     const input = collageImageIndexForCell(drawing.template, drawing.settings, index);
@@ -84,7 +86,7 @@ export function filledCells(drawing: CollageDrawing, sizes: readonly PictureSize
   });
 }
 
-/** How large the picture is in its file. */
+/** The picture's size when saved. */
 export function sizeOfPlan(plan: PicturePlan): PictureSize {
   switch (plan.kind) {
     case 'file':
@@ -98,13 +100,13 @@ export function sizeOfPlan(plan: PicturePlan): PictureSize {
   }
 }
 
-/** False also when nobody knows. */
+/** False also when it isn't known. */
 export function isOpaquePlan(plan: PicturePlan): boolean {
   if (plan.kind === 'file') return plan.isOpaque;
   return plan.kind === 'collage' || isOpaquePlan(plan.kind === 'slice' ? plan.parent : plan.base);
 }
 
-/** A mosaic or a blur is in it, and takes in what lies around. */
+/** Whether it contains a mosaic or blur, which mix in the pixels around them. */
 export function isBlended(plan: PicturePlan): boolean {
   switch (plan.kind) {
     case 'file':
@@ -118,13 +120,10 @@ export function isBlended(plan: PicturePlan): boolean {
   }
 }
 
-/** A JPEG is made smaller in blocks of 16 pixels, of which up to 14 are left, each with a trace of all the others. */
+/** When the browser shrinks a JPEG while decoding, up to 14 pixels mix in colours of the same block. */
 const reducedSpread = 14;
 
-/**
- * How many pixels beyond its own place something of the picture can show: where a picture was made smaller or larger,
- * each pixel holds a little of its neighbours.
- */
+/** How many pixels around its place a detail can show, as resizing mixes each pixel with its neighbours. */
 export function spreadOfPlan(plan: PicturePlan): number {
   switch (plan.kind) {
     case 'file':

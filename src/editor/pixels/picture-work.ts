@@ -7,29 +7,31 @@ import type { PictureFunctions } from './picture-worker.ts';
 import { isSamePlan } from './same-plan.ts';
 import { ScreenPicture } from './screen-picture.ts';
 
-/** No picture, or none that this phone can read. */
+/** The file is no picture, or none that this phone can read. */
 export class UnreadablePicture extends Error {
   override name = 'UnreadablePicture';
 }
 
-/** What a worker does with pictures, one after the other. */
+/** The picture functions of a worker. Calls run one after the other. */
 export interface PictureWork {
-  /** Fails with `UnreadablePicture`. `maxSide`: the limit of what is saved. */
+  /** Fails with `UnreadablePicture`. `maxSide` is the size limit for saved files. */
   open(
     file: Blob,
     maxSide: number,
     previewSide: number,
   ): Promise<{ readonly file: PictureFile; readonly preview: ScreenPicture }>;
   preview(plan: PicturePlan, limit: number): Promise<ScreenPicture>;
-  /** The picture on which marks are put from now on. */
+  /** Opens the copy on which `mark` draws from now on. */
   openCopy(plan: PicturePlan, limit: number): Promise<void>;
-  /** Of the marks on the copy only the first ones stay, and others follow them. */
+  /** Keeps the first `keep` marks on the copy, and draws the added ones after them. */
   mark(keep: number, added: readonly MaskMark[]): Promise<ScreenPicture>;
-  /** Pieces of a picture, each as large as the preview of a whole one. */
+  /** Previews of slices, each as large as that of a whole picture. */
   cut(parent: PicturePlan, rects: readonly Edges[], limit: number): Promise<ScreenPicture[]>;
-  /** The whole picture as a file; of another type where the browser can't write the one wanted. */
+  /**
+   * Encodes the picture at full size. The file has another type if the browser can't write the wanted one.
+   */
   encode(plan: PicturePlan, type: string, quality: number, signal?: AbortSignal): Promise<Blob>;
-  /** Frees all that is held. The next call begins anew. */
+  /** Ends the worker and frees its memory. The next call starts another one. */
   end(): void;
 }
 
@@ -37,7 +39,7 @@ export function startPictureWork(): PictureWork {
   const worker = new WorkerCalls<PictureFunctions>(
     () => new Worker(new URL('./picture-worker.ts', import.meta.url), { type: 'module' }),
   );
-  /** What the last piece was cut from; each such picture has its number. */
+  /** The picture that the last slice was cut from. By its number the worker knows it again. */
   let whole: { readonly plan?: PicturePlan; readonly number: number } = { number: 0 };
   return {
     async open(file, ...sides) {
@@ -60,7 +62,7 @@ export function startPictureWork(): PictureWork {
   };
 }
 
-/** An element shows some damaged files that nothing else in the browser reads. */
+/** An `<img>` can read some damaged files that `createImageBitmap` refuses. */
 async function readAsElement(file: Blob): Promise<Blob> {
   const element = new Image();
   element.src = URL.createObjectURL(file);

@@ -7,11 +7,10 @@ import type { ScreenPicture } from './screen-picture.ts';
 
 const work = startPictureWork();
 const white = { effect: 'solid', block: 24, blur: 20, color: '#ffffff' } as const;
-/** Of a picture of 300 × 400 pixels. */
+/** A white mark on a picture of 300 × 400 pixels. */
 const markAt = (left: number, top: number, right: number, bottom: number) =>
   maskMarkOf([left, top, right, bottom], white, { width: 300, height: 400 }) as MaskMark;
 
-/** The same for the same bytes. */
 const hashOf = async (file: Blob) =>
   new Uint8Array(await crypto.subtle.digest('SHA-256', await file.arrayBuffer())).join();
 
@@ -66,7 +65,7 @@ test('a long screenshot keeps its pixels, and so do the pieces of it', async () 
 test('a photo that comes slowly from the disk is saved with the same pixels', async () => {
   const photo = await uprightPhoto(1601, 451);
   const saved = new Set<string>();
-  // What stands behind the picture comes after it.
+  // Bytes after the picture make the file slow to read.
   for (const rest of [0, 1e7, 1e7, 1e7]) {
     const { file } = await work.open(new Blob([photo, new Uint8Array(rest)]), 4096, 300);
     saved.add(await hashOf(await work.encode(file, 'image/png', 1)));
@@ -121,7 +120,7 @@ test('so many large marks that not all of them can be kept in memory are taken b
   expect(await cornersOn(await work.mark(1, []))).toEqual([3, 0, 3, 1]);
 });
 
-/** A phone hands out no byte of it any more. */
+/** A picked file that was changed since: phones then refuse to read it. */
 async function changedSincePicked(photo: Blob): Promise<File> {
   const folder = await navigator.storage.getDirectory();
   const place = await folder.getFileHandle('changed.jpg', { create: true });
@@ -144,7 +143,7 @@ test('a photo without its end is read all the same; what is no picture is refuse
   for (const file of [text, new Blob(), await changedSincePicked(photo)]) {
     await expect(work.open(file, 4096, 300)).rejects.toThrow(UnreadablePicture);
   }
-  // The others can still be opened.
+  // Other pictures can still be opened afterwards.
   await expect(work.open(photo, 4096, 300)).resolves.toBeDefined();
 });
 
@@ -157,7 +156,7 @@ test('a collage is opaque up to its last row', async () => {
   const picture = await createImageBitmap(await work.encode(plan, 'image/png', 1));
   const pen = new OffscreenCanvas(picture.width, picture.height).getContext('2d')!;
   pen.drawImage(picture, 0, 0);
-  // 1080 × 690.7 pixels.
+  // The layout is 1080 × 690.7 pixels.
   expect([picture.height, pen.getImageData(500, 690, 1, 1).data[3]]).toEqual([691, 255]);
 });
 
@@ -177,7 +176,7 @@ test('what is transparent is white in a JPEG and stays transparent in a PNG', as
   expect(await saved('image/png')).toEqual([0, 0, 0, 0]);
 });
 
-/** 200, 80 and 60, written with the numbers of a wide colour space. */
+/** A JPEG in the colour 200, 80, 60, stored in a wide colour space. */
 const wideColours =
   '/9j/4gHwSUNDX1BST0ZJTEUAAQEAAAHgbGNtcwQgAABtbnRyUkdCIFhZWiAH4gADABQACQAOAB1hY3NwTVNGVAAAAABzYXdzY3' +
   'RybAAAAAAAAAAAAAAAAAAA9tYAAQAAAADTLWhhbmSC4qhyi4o/9yU+uZLuJNauAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAA' +

@@ -9,20 +9,20 @@ import { dropPicture, penOf, scaled } from './picture-canvas.ts';
 import { isOpaquePlan, type PictureFile, type PicturePlan, sizeOfPlan } from './picture-plan.ts';
 import type { DrawnPicture } from './screen-picture.ts';
 
-// Nearly all that is done to pixels takes longer than a frame: here it holds up nobody.
+// Most pixel work takes longer than a frame: in a worker it doesn't block the page.
 
 export interface OpenedPicture {
   readonly file: PictureFile;
   readonly preview: DrawnPicture;
 }
 
-/** Some phones leave this away at the end of their panoramas, which every gallery shows all the same. */
+/** Some phones omit this end marker in panoramas, which galleries show all the same. */
 const endOfJpeg = new Uint8Array([0xff, 0xd9]);
 
-/** Nothing for what can't be read here. */
+/** `undefined` for files that can't be read here. */
 async function open(file: Blob, maxSide: number, previewSide: number): Promise<OpenedPicture | undefined> {
   let readable = file;
-  // Of a photo that was changed since it was picked nothing can be read.
+  // A photo that was changed since it was picked can't be read at all.
   const jpeg = await jpegSize(file).catch(() => undefined);
   const longerSide = jpeg ? longerSideOf(limitSize(jpeg, previewSide)) : previewSide;
   const picture = await decodeFile(file, longerSide)
@@ -32,7 +32,7 @@ async function open(file: Blob, maxSide: number, previewSide: number): Promise<O
     })
     .catch(() => undefined);
   if (!picture) return undefined;
-  // What was decoded may be smaller than the file's picture.
+  // The decoded picture may be smaller than the one in the file.
   const whole = uprightSize(jpeg ?? picture, picture);
   const { width, height, scale } = limitSize(whole, maxSide);
   const small = scaled(picture, limitSize(whole, previewSide));
@@ -42,7 +42,7 @@ async function open(file: Blob, maxSide: number, previewSide: number): Promise<O
   return { file: opened, preview: await forScreen(small, isOpaque) };
 }
 
-/** Encoded and let go. */
+/** Encodes the canvas, and frees it. */
 async function forScreen(canvas: OffscreenCanvas, isOpaque: boolean): Promise<DrawnPicture> {
   const { width, height } = canvas;
   const blob = await encodeForScreen(canvas, isOpaque);
@@ -50,7 +50,7 @@ async function forScreen(canvas: OffscreenCanvas, isOpaque: boolean): Promise<Dr
   return { blob, width, height };
 }
 
-/** A JPEG is written three times as fast. */
+/** JPEGs are encoded three times as fast as PNGs. */
 const encodeForScreen = (canvas: OffscreenCanvas, isOpaque: boolean): Promise<Blob> =>
   canvas.convertToBlob({ type: isOpaque ? 'image/jpeg' : 'image/png', quality: 0.92 });
 
@@ -58,23 +58,23 @@ const preview = async (plan: PicturePlan, limit: number): Promise<DrawnPicture> 
   forScreen(await drawPlan(plan, shareFor(plan, limit)), isOpaquePlan(plan));
 
 let copy: EditingCopy | undefined;
-/** Two fingers enlarge a long picture, which needs more pixels for it than fit the screen. */
+/** Long pictures are enlarged with two fingers, and need more pixels than fit on the screen. */
 const enlargedLimit = 2048;
 
-/** The picture on which marks are put from now on. */
+/** Opens the copy on which `mark` draws from now on. */
 async function openCopy(plan: PicturePlan, limit: number): Promise<void> {
   copy?.drop();
   copy = undefined;
   copy = await EditingCopy.open(plan, shareFor(plan, isLong(sizeOfPlan(plan)) ? enlargedLimit : limit));
 }
 
-/** Of the marks on the copy only the first ones stay, and others follow them. */
+/** Keeps the first `keep` marks on the copy, and draws the added ones after them. */
 async function mark(keep: number, added: readonly MaskMark[]): Promise<DrawnPicture> {
   const { canvas, isOpaque } = await copy!.mark(keep, added);
   return { blob: await encodeForScreen(canvas, isOpaque), width: canvas.width, height: canvas.height };
 }
 
-/** Pieces of a picture, which is drawn but once for all of them, and as large as the smallest one needs it. */
+/** Draws the parent once for all slices, as large as the smallest slice needs it. */
 async function cut(parent: PicturePlan, rects: readonly Edges[], limit: number): Promise<DrawnPicture[]> {
   const shares = rects.map((rect) => shareFor({ kind: 'slice', parent, rect }, limit));
   const whole = await drawPlan(parent, Math.max(...shares));
@@ -88,7 +88,7 @@ async function cut(parent: PicturePlan, rects: readonly Edges[], limit: number):
   return Promise.all(drawn);
 }
 
-/** What the last piece was cut from. The next one mostly comes from it too, and drawing it takes longest. */
+/** Kept from the last slice: the next one is usually cut from the same picture, and drawing that is slow. */
 let whole: { readonly number: number; readonly canvas: OffscreenCanvas } | undefined;
 
 async function drawWhole(plan: PicturePlan, number: number): Promise<OffscreenCanvas> {
@@ -102,8 +102,8 @@ async function drawWhole(plan: PicturePlan, number: number): Promise<OffscreenCa
 }
 
 /**
- * The whole picture as a file, without anything that the camera wrote. Its type says whether it could be had.
- * `number`: of the picture that a piece is cut from.
+ * Encodes the picture at full size, without the camera's metadata. The browser may choose another type.
+ * `number` identifies the picture that a slice is cut from.
  */
 async function encode(plan: PicturePlan, type: string, quality: number, number: number): Promise<Blob> {
   let canvas = await drawWhole(plan, number);
@@ -113,7 +113,7 @@ async function encode(plan: PicturePlan, type: string, quality: number, number: 
     dropPicture(larger);
   }
   if (type === 'image/jpeg') {
-    // It knows no transparency, and browsers turn that black.
+    // JPEG has no transparency: browsers would turn it black.
     const pen = penOf(canvas);
     pen.globalCompositeOperation = 'destination-over';
     pen.fillStyle = 'white';

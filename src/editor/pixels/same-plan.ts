@@ -1,7 +1,9 @@
 const isData = (value: unknown): value is Readonly<Record<string, unknown>> =>
   Array.isArray(value) || (value instanceof Object && Object.getPrototypeOf(value) === Object.prototype);
 
-/** Both plans give the same picture. Of files that takes the very same one: nobody reads them to compare. */
+/**
+ * Whether both plans give the same picture. Files have to be the same objects: nobody compares their bytes.
+ */
 export function isSamePlan(one: unknown, other: unknown): boolean {
   if (one === other) return true;
   if (!isData(one) || !isData(other)) return false;

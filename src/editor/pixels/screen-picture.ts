@@ -1,13 +1,13 @@
 import type { PictureSize } from '../../images/pixels/draw-part.ts';
 
-/** What a worker has drawn for the screen. */
+/** A picture that the worker has drawn for the screen. */
 export interface DrawnPicture extends PictureSize {
   readonly blob: Blob;
 }
 
 /**
- * A small picture for an `<img>`: the browser draws that beside the page's own work, and lets its pixels go when it
- * needs the room. Canvases do neither.
+ * A small picture for an `<img>`. Unlike a canvas, the browser decodes it off the main thread, and can drop
+ * its pixels when memory is short.
  */
 export class ScreenPicture implements PictureSize {
   readonly drawn: DrawnPicture;
@@ -27,13 +27,13 @@ export class ScreenPicture implements PictureSize {
     return this.drawn.height;
   }
 
-  /** For one more owner, who closes it in his own time. */
+  /** Adds an owner, who has to call `close` too. */
   share(): this {
     this.#owners++;
     return this;
   }
 
-  /** What shows it goes on to do so. */
+  /** Views that show the picture already keep it. */
   close(): void {
     if (--this.#owners === 0) URL.revokeObjectURL(this.url);
   }

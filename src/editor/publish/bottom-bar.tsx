@@ -8,10 +8,10 @@ interface BarProps {
   readonly state: PublishAssistantState;
 }
 
-/** A step takes a moment to clear away: first the phone shows that it was tapped. */
+/** Leaving a step takes a moment: the tap is shown first. */
 const onceShown = (action: () => void) => () => void setTimeout(action);
 
-/** What leads on from each step, and at the end saves what was made. */
+/** The buttons for the next step, and in the last one for saving the pictures. */
 export function BottomBar({ state }: BarProps) {
   const [step, session] = [state.step.value, state.session.value];
   if (step === 1) return <PickBar state={state} />;

@@ -13,7 +13,7 @@ import type { FocusLevels } from './captions/focus-levels.ts';
 
 const focusPath = '/api/publish-caption/focus';
 
-/** The requests of the publishing assistant and its editor. */
+/** The requests of the publishing assistant and the photo editor. */
 export class PublishApi implements WorkAccess {
   readonly client: ApiClient;
 
@@ -30,7 +30,7 @@ export class PublishApi implements WorkAccess {
     return worksOf(this.client).ofId(workId).json.peek();
   }
 
-  /** Straight from the service: no picture of the editor is stored on the phone. */
+  /** Loads a picture without the cache, so that nothing of the editor is stored on the phone. */
   fetchBytes(link: string): Promise<Uint8Array<ArrayBuffer>> {
     return fetchLinkedImageBytes(this.client, link);
   }
@@ -41,13 +41,13 @@ export class PublishApi implements WorkAccess {
     return listPageOf(await fetchImagePage(this.client, '/api/profile/works', cursor, options));
   }
 
-  /** What a text by the AI costs at most, and what the user has. */
+  /** The maximum price of an AI text, and the user's credits. */
   fetchAiEstimate(signal?: AbortSignal): Promise<JsonObject> {
     const query = { task: 'publish_caption' };
     return this.client.requestJson('GET', '/api/billing/ai/estimate', { query, signal });
   }
 
-  /** Only the AI costs credits. The key lets a service that knows it answer a repeated request as the first. */
+  /** Only AI texts cost credits. The key lets the service answer a repeated request with the first reply. */
   generate({ isAi, body }: CaptionRequest, key: string): Promise<JsonObject> {
     const client = isAi ? this.client.withTimeout(aiPatienceMs) : this.client;
     const path = isAi ? '/api/publish-caption' : '/api/publish-assist';

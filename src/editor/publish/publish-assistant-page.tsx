@@ -13,7 +13,7 @@ import { PictureChoiceView } from './choice/picture-choice-view.tsx';
 import { PublishAssistantState } from './publish-assistant-state.ts';
 import { StepChips } from './step-chips.tsx';
 
-/** From a set of pictures to a post. */
+/** The publishing assistant, from the choice of pictures to the finished post. */
 export function PublishAssistantPage() {
   const app = useAppScope();
   const state = useLoadedState(() => new PublishAssistantState(app));
@@ -31,9 +31,9 @@ export function PublishAssistantPage() {
 
   const scroller = useRef<HTMLDivElement>(null);
   const step = state.step.value;
-  // Where one step has its way on, the next one has its own.
+  // The next step has its button in the same place: the second half of a double tap is ignored.
   useChangeUnderFinger(step);
-  // The other steps begin short, and so at their top.
+  // Steps 2 and 3 begin almost empty, which scrolls the page to the top by itself.
   useLayoutEffect(() => {
     if (step === 1) scroller.current!.scrollTop = 0;
   }, [step]);

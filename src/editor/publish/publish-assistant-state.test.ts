@@ -19,7 +19,7 @@ const work = (image_id: string, more: JsonObject = {}) => ({
   ...more,
 });
 
-/** An assistant over a small service; `write` answers what asks for a text. */
+/** An assistant with a small service. `write` replies to requests for a text. */
 async function openAssistant(write: (sent: Sent) => TestAnswer | Promise<TestAnswer>, canEdit = false) {
   const sent: Sent[] = [];
   const checks: JsonObject[] = [];
@@ -208,7 +208,7 @@ test('works whose tags differ are shown until they agree or the user says that i
   state.captions.setSeen(false);
   const generating = texts.generate(ask);
   await vi.waitFor(() => expect(texts.tagsCheck.value).toMatchObject(differ));
-  // The user is elsewhere, where a question would come out of nowhere.
+  // The user is on another screen, where the question must not appear.
   expect(ask).toHaveBeenCalledTimes(2);
   state.captions.setSeen(true);
   await generating;
@@ -224,12 +224,12 @@ test('what is saved follows the choice, and what was left unsaved is not said of
   state.continueFromPick();
   await state.enterCaptionStep();
   state.choice.works.value[1]!.delete();
-  // Nothing here can draw a picture.
+  // Drawing a picture fails in this test.
   await state.saveAllImages();
   expect(state.session.value?.images.value.map(({ source }) => source.workId)).toEqual(['a']);
   expect(state.exporter.value.errorText.value).toBe('保存失败，请稍后重试。');
   const saving = state.saveAllImages();
-  // Here the pictures can change places.
+  // The error names pictures by their number, which can change in this step.
   state.goToStep(2);
   await saving;
   expect(state.exporter.value.errorText.value).not.toBe('');
@@ -248,7 +248,7 @@ test('a picture that was removed is not saved in the place of one that is gone',
   gone!.delete();
   await state.saveAllImages();
   expect(session.images.value).toEqual([]);
-  // Chosen again it comes back where its marks can be put on again.
+  // When it is chosen again, the editor opens, where the user can mark it again.
   state.choice.toggleWork(removed!);
   state.continueFromPick();
   expect([state.step.value, session.images.value.length]).toEqual([2, 1]);
@@ -270,7 +270,7 @@ test('no text is written for a picture of which nothing is left; one that was cu
   for (const piece of pieces) session().markEdited(piece, 'slice');
   for (const image of [pieces[0], second, photo]) session().removeImage(image!);
   expect(chosen()).toEqual(['w:a']);
-  // Taken back and chosen in one go.
+  // Work 0 is deselected and selected again.
   state.goToStep(1);
   tap(0, 0, 1);
   state.continueFromPick();
@@ -296,7 +296,7 @@ test('the next post has nothing of the last one but the settings', async () => {
   state.exporter.value.setFormat('png');
   const writing = state.captions.texts.value!;
   state.goToStep(1);
-  // Nothing ticked, but an edited picture is left.
+  // Nothing is selected any more, but an edited picture is left.
   tap(0, 1);
   expect(state.hasPictures.value).toBe(true);
   dialogs.showConfirmDialog.mockResolvedValueOnce(false);

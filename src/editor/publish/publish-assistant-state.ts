@@ -38,7 +38,7 @@ const confirmDropPost = (): Promise<boolean> =>
     confirmTestId: 'pc-drop-post',
   });
 
-/** The publishing assistant: from the choice of pictures over the editor to the texts. */
+/** The publishing assistant: choosing pictures, editing them, and writing the texts. */
 export class PublishAssistantState extends PageState<JsonObject> {
   readonly #app: AssistantApp;
   readonly #api: PublishApi;
@@ -53,17 +53,17 @@ export class PublishAssistantState extends PageState<JsonObject> {
   readonly #exporter: Signal<ImageExport>;
   readonly exporter: ReadonlySignal<ImageExport>;
   readonly #session = signal<EditorSession | undefined>(undefined);
-  /** Nothing where editing is switched off. */
+  /** `undefined` when the editor is switched off. */
   readonly session: ReadonlySignal<EditorSession | undefined> = this.#session;
   readonly #step = signal<AssistantStep>(1);
   readonly step: ReadonlySignal<AssistantStep> = this.#step;
   readonly #maxStep = signal<AssistantStep>(1);
-  /** Edited pictures stay also when nothing is chosen any more. */
+  /** Edited pictures stay even when nothing is selected any more. */
   readonly hasPictures = computed(
     () => this.choice.count.value > 0 || this.session.value?.hasEdits.value === true,
   );
 
-  /** All that makes up the post: alike for the same pictures, order and words. */
+  /** Everything that makes up the post, for comparing: equal for the same pictures, order and texts. */
   readonly #post = computed((): readonly unknown[] => {
     const { images, collage, isChanging } = this.session.value ?? {};
     return [
@@ -74,10 +74,10 @@ export class PublishAssistantState extends PageState<JsonObject> {
       isChanging?.value,
     ];
   });
-  /** As it was when all of its pictures went to the album. */
+  /** `#post` at the last complete export. */
   readonly #savedPost = signal<readonly unknown[]>([]);
 
-  /** What would be lost with the assistant, as the end of a sentence; empty for nothing. */
+  /** What would be lost by leaving, as the end of a sentence; empty when that is nothing. */
   readonly loss = computed(() => {
     const session = this.session.value;
     const isEdited = session?.hasEdits.value || session?.isChanging.value || session?.collage.isUnmade.value;
@@ -103,17 +103,17 @@ export class PublishAssistantState extends PageState<JsonObject> {
     this.#api = new PublishApi(app.api);
     this.#exporter = signal(new ImageExport(app.deps));
     this.exporter = this.#exporter;
-    this.captions = new Captions(app, this.#api, recover);
+    this.captions = this.include(new Captions(app, this.#api, recover));
     const maxImages = computed(() => this.limits.value.maxImages);
-    this.choice = new PictureChoice({ api: this.#api, phone: app.deps, maxImages, recover });
+    this.choice = this.include(new PictureChoice({ api: this.#api, phone: app.deps, maxImages, recover }));
     this.register(() => {
-      for (const part of [this.#exporter.peek(), this.captions, this.choice, this.#session.peek()])
-        part?.close();
+      this.#exporter.peek().close();
+      this.#session.peek()?.close();
     });
     this.#guardWork(app.deps);
   }
 
-  /** All there is lies in this page: the phone may end it once the screen is dark, and closing it ends it too. */
+  /** The post exists only in this page: keeps the screen on while saving, and asks before the page closes. */
   #guardWork({ unfinishedWork }: Pick<AppDependencies, 'unfinishedWork'>): void {
     this.register(() => {
       unfinishedWork.keepAwake(this, false);
@@ -139,14 +139,14 @@ export class PublishAssistantState extends PageState<JsonObject> {
       config: readEditorConfig(edit),
       fetchWorkDetail: (workId) => this.#api.fetchWorkDetail(workId),
       fetchBytes: (link) => this.#api.fetchBytes(link),
-      // No text is to be written for them either.
+      // Deselect them too, so that no text is written for them.
       onGone: (sourceKeys) => this.choice.drop(sourceKeys),
     });
   }
 
   readonly hasUnsavedWork = (): boolean => this.loss.peek() !== '';
 
-  /** The next pictures are for another post, which has nothing of this one. */
+  /** Ends this post. The pictures chosen next begin a new one. */
   async endPost(): Promise<void> {
     const [session, exporter] = [this.#session.peek(), this.#exporter.peek()];
     const isMissing = session?.images
@@ -179,7 +179,7 @@ export class PublishAssistantState extends PageState<JsonObject> {
     } else this.#enter(step);
   }
 
-  /** With the pictures chosen: to the editor, or where there is none to the texts. */
+  /** Continues with the chosen pictures: to the editor, or without it to the texts. */
   continueFromPick(): void {
     if (this.choice.count.peek() === 0) return;
     if (this.#session.peek()) this.#enter(2);
@@ -203,7 +203,7 @@ export class PublishAssistantState extends PageState<JsonObject> {
 
   #enter(step: AssistantStep): void {
     const session = this.#session.peek();
-    // What could not be saved is named by its place, and places may change now.
+    // The error names pictures by their number, which may change now.
     const exporter = this.#exporter.peek();
     if (step !== this.#step.peek() && exporter.errorText.peek())
       exporter.showError('上次有图片没有保存。再点保存只补没保存的。');
@@ -224,7 +224,7 @@ export class PublishAssistantState extends PageState<JsonObject> {
   async saveAllImages(): Promise<void> {
     const session = this.#session.peek();
     if (!session || (session.hasBareCollage && !(await confirmBareCollage()))) return;
-    // A work may have been deleted since this step began. Nothing joins here: it would be saved unseen, and bare.
+    // A work may have been deleted meanwhile. None is added here, as it would be saved unseen and unmasked.
     session.dropUnpickedImages(this.choice.entries());
     await this.#save((exporter) => exporter.saveAllImages(session));
   }
@@ -245,7 +245,7 @@ export class PublishAssistantState extends PageState<JsonObject> {
   async #save(save: (exporter: ImageExport) => Promise<boolean>): Promise<void> {
     const [exporter, post] = [this.#exporter.peek(), this.#post.peek()];
     if (await save(exporter)) this.#savedPost.value = post;
-    // What was left unsaved stands in the last step: who has gone on to another one hears of it there.
+    // The error shows only in the last step: tell users who have gone to another one.
     if (this.step.peek() < 3) showSnackMessage(exporter.errorText.peek());
   }
 }

@@ -6,7 +6,7 @@ import { EditedBadge, inSight, NumberBadge } from '../ui/image-strip.tsx';
 import { EditorItemPicture } from '../ui/item-picture.tsx';
 import css from './publish-order-strip.module.css';
 
-/** The pictures as they will be published, in their order. */
+/** The pictures in the order of publishing. */
 export function PublishOrderStrip({ session }: { session: EditorSession }) {
   useEffect(() => session.previews.follow(), [session]);
   useEffect(() => onNetworkBack(() => session.previews.retry()), [session]);

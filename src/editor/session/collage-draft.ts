@@ -6,31 +6,31 @@ import type { EditorConfig } from './editor-config.ts';
 import type { EditorImage } from './editor-image.ts';
 
 export type CollageLook = Omit<CollageSettings, 'cells' | 'transforms'> & {
-  /** The background was picked beside the usual colours. */
+  /** The background isn't one of the offered colours. */
   readonly isCustom: boolean;
 };
 
-/** Which picture lies where in which cell. */
+/** Which picture is in which cell, and how it is moved and zoomed there. */
 type Arrangement = Pick<CollageSettings, 'cells' | 'transforms'>;
 
-/** The collage that can be made of the pictures as they are: it stays while the user is at another step. */
+/** The settings for a collage of the present pictures. They stay when the user goes to another step. */
 export class CollageDraft {
   readonly #config: EditorConfig;
   readonly #look: Signal<CollageLook>;
   readonly look: ReadonlySignal<CollageLook>;
-  /** All that are no collages; what can't be read is left out. */
+  /** All readable pictures that aren't collages themselves. */
   readonly inputs: ReadonlySignal<readonly EditorImage[]>;
   readonly template = computed(() => {
     const { templates } = this.#config;
     return templates.find(({ code }) => code === this.look.value.template) ?? templates[0]!;
   });
-  /** The cells and the pictures for them: with others an arrangement makes no sense. */
+  /** Identifies template and pictures: an arrangement is only valid for these. */
   readonly key = computed(() =>
     [this.template.value.code, ...this.inputs.value.map(({ id }) => id)].join(','),
   );
-  /** As the user has arranged them, with what they were arranged for. */
+  /** The user's arrangement, and the `key` that it is valid for. */
   readonly #arranged = signal<{ readonly key: string; readonly now: Arrangement } | undefined>(undefined);
-  /** One picture after the other. */
+  /** The default: one picture after the other. */
   readonly #filled = computed<Arrangement>(() => {
     const [template, count] = [this.template.value, this.inputs.value.length];
     const length = isStackLayout(template) ? count : template.cells.length;
@@ -47,9 +47,9 @@ export class CollageDraft {
     const { isCustom: _, ...look } = this.look.value;
     return { ...look, ...this.arrangement.value };
   });
-  /** What the last collage was made with; before the first one, what the user has found. */
+  /** The settings of the last collage; before the first one, the defaults. */
   readonly #made: Signal<{ readonly key: string; readonly settings: CollageSettings }>;
-  /** The user has set or arranged something that no collage has yet. */
+  /** The user has changed something since, and has not made a collage of it. */
   readonly isUnmade = computed(() => {
     const made = this.#made.value;
     const { cells, transforms } = made.key === this.key.value ? made.settings : this.#filled.value;
@@ -81,7 +81,7 @@ export class CollageDraft {
     this.#look.value = { ...this.#look.peek(), ...change };
   }
 
-  /** Also when it is the same one: its cells are filled anew. */
+  /** Choosing the same template again resets the arrangement. */
   setTemplate(template: string): void {
     batch(() => {
       this.#arranged.value = undefined;
@@ -93,7 +93,7 @@ export class CollageDraft {
     this.#arranged.value = { key: this.key.peek(), now: { ...this.arrangement.peek(), ...change } };
   }
 
-  /** A collage has been made of it as it is. */
+  /** Called when a collage was made with the present settings. */
   setMade(): void {
     this.#made.value = { key: this.key.peek(), settings: this.settings.peek() };
   }

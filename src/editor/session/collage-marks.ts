@@ -1,9 +1,9 @@
 import type { MaskMark } from '../pixels/mask-mark.ts';
 import { type EditorSnapshot, partsOf, type Recipe, withMark } from './recipes.ts';
 
-// A collage is made of pictures as they were. What is hidden in one of them later would stay bare there.
+// A collage contains its pictures as they were. Marks that are put on them later have to be added to it.
 
-/** The same recipe when all its parts stay. */
+/** Replaces the parts of a recipe. Returns the same object if none has changed. */
 function withParts(recipe: Recipe, change: (part: EditorSnapshot) => EditorSnapshot): Recipe {
   switch (recipe.kind) {
     case 'slice': {
@@ -21,7 +21,10 @@ function withParts(recipe: Recipe, change: (part: EditorSnapshot) => EditorSnaps
   }
 }
 
-/** With a mark that was put on one of its pictures, if it is a collage, or made of one; else the same object. */
+/**
+ * Adds a mark to a collage, or to something made from one, if it contains the marked picture. Otherwise
+ * returns the same object.
+ */
 export function withMarkInCollages(
   picture: EditorSnapshot,
   markedId: string,
@@ -39,13 +42,13 @@ export function withMarkInCollages(
   return changed === recipe ? picture : { ...picture, recipe: changed };
 }
 
-/** Those that a collage was made of. */
+/** The ids of all pictures in collages. */
 const joinedIn = (picture: EditorSnapshot): readonly string[] =>
   partsOf(picture).flatMap((part) =>
     picture.recipe?.kind === 'collage' ? [part.pictureId, ...joinedIn(part)] : joinedIn(part),
   );
 
-/** Those of which something is hidden on a piece, and not on the whole. */
+/** The ids of pictures where only a slice has a mark, not the whole picture. */
 function hiddenOnPieces({ recipe }: EditorSnapshot, isHidden = false): readonly string[] {
   switch (recipe?.kind) {
     case undefined:
@@ -60,8 +63,8 @@ function hiddenOnPieces({ recipe }: EditorSnapshot, isHidden = false): readonly 
 }
 
 /**
- * A collage shows the whole of a picture of which something is hidden on a piece alone. `removed`: pictures that are no
- * longer there; what was to be hidden in them still is.
+ * Whether a collage shows something that is hidden only on a slice of its picture. `removed` slices count
+ * too, as their marks show what the user wanted to hide.
  */
 export function isBareInCollage(
   pictures: readonly EditorSnapshot[],

@@ -6,7 +6,7 @@ import {
   textOrEmpty,
 } from '../../values/json.ts';
 
-/** Shares of the canvas. */
+/** In shares of the canvas. */
 export type TemplateCell = readonly [left: number, top: number, width: number, height: number];
 
 export interface CollageTemplate {
@@ -16,14 +16,14 @@ export interface CollageTemplate {
   readonly cells: readonly TemplateCell[];
   /** "stack_v" and "stack_h" put the pictures in a row instead of into cells. */
   readonly layout: string;
-  /** Shown as a member's; the service decides who is one. */
+  /** Labelled as a template for members; the app doesn't check this. */
   readonly member: boolean;
 }
 
-/** A choice as a drop-down or a row of chips takes it. */
+/** An option for drop-downs and chips. */
 export type Choice<Value> = readonly [value: Value, label: string];
 
-/** What the service sets for the editor; every field has a default. */
+/** The service's settings for the editor, with a default for every field. */
 export interface EditorConfig {
   readonly templates: readonly CollageTemplate[];
   readonly colors: readonly string[];
@@ -54,7 +54,7 @@ const builtInEditorLimits: Readonly<Record<string, number>> = {
   undo_max: 50,
 };
 
-/** 0 for a limit that nobody has set. */
+/** 0 for an unknown limit. */
 export const editorLimit = ({ limits }: Pick<EditorConfig, 'limits'>, key: string): number =>
   limits[key] ?? builtInEditorLimits[key] ?? 0;
 
@@ -102,13 +102,13 @@ export const defaultFormats: readonly Choice<string>[] = [
 
 const maxTemplates = 24;
 const maxColors = 18;
-/** No phone's graphics take more. */
+/** The largest texture that phones can draw. */
 const largestSide = 4096;
 
 const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 const orDefault = <Item>(list: readonly Item[], fallback: readonly Item[]) => (list.length ? list : fallback);
 
-/** A number, or a text of one, above 0. */
+/** A positive number, or a text with one. */
 function positiveOr(value: unknown, fallback: number): number {
   const number = jsonDoubleOrNull(value) ?? 0;
   return number > 0 ? number : fallback;
@@ -173,6 +173,6 @@ function readCollageTemplate(template: JsonObject): CollageTemplate {
   };
 }
 
-/** The one that the service prefers, if it offers it. */
+/** The service's default format, if it is among the offered ones. */
 export const chosenFormat = ({ formats, formatDefault }: EditorConfig): string =>
   (formats.find(([value]) => value === formatDefault) ?? formats[0]!)[0];

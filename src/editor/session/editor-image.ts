@@ -2,15 +2,15 @@ import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { ScreenPicture } from '../pixels/screen-picture.ts';
 import type { EditorSnapshot, ImageSource, Recipe } from './recipes.ts';
 
-/** "" for one that was picked. */
+/** "" for a picture that was chosen, not made here. */
 export type ImageKind = '' | 'slice' | 'collage';
 export type EditKey = 'mask' | 'slice' | 'collage';
 
-/** A small picture for lists and collages, of the recipe that it shows. */
+/** A small picture for lists and collages, with the recipe that it was drawn from. */
 export interface Preview {
   readonly picture: ScreenPicture;
   readonly recipe: Recipe | undefined;
-  /** The longer side for which it was asked. */
+  /** The longer side that was asked for. */
   readonly side: number;
 }
 
@@ -25,7 +25,7 @@ export class EditorImage {
   readonly id: string;
   readonly source: ImageSource;
   readonly kind: ImageKind;
-  /** Of a picked work. */
+  /** The thumbnail of a chosen work. */
   readonly thumbUrl: string;
   readonly #recipe = signal<Recipe | undefined>(undefined);
   readonly recipe: ReadonlySignal<Recipe | undefined> = this.#recipe;
@@ -35,10 +35,10 @@ export class EditorImage {
   readonly #preview = signal<Preview | undefined>(undefined);
   readonly preview: ReadonlySignal<Preview | undefined> = this.#preview;
   readonly #problem = signal('');
-  /** Why it can't be shown; empty while there is nothing to say. */
+  /** Why it can't be shown; empty without a problem. */
   readonly problem: ReadonlySignal<string> = this.#problem;
   readonly #isUnreadable = signal(false);
-  /** Its file is none that can be read here. What else fails may come at the next try. */
+  /** The file itself can't be read. After other problems a retry may help. */
   readonly isUnreadable: ReadonlySignal<boolean> = this.#isUnreadable;
 
   constructor(id: string, source: ImageSource, { kind = '', thumbUrl = '', recipe }: ImageOptions = {}) {
@@ -50,11 +50,11 @@ export class EditorImage {
   }
 
   capture(): EditorSnapshot {
-    // A work that was removed and chosen again is the same picture.
+    // By the source, so that a work keeps its id when it is removed and chosen again.
     return { pictureId: this.source.key || this.id, source: this.source, recipe: this.#recipe.peek() };
   }
 
-  /** Called by the session, which keeps the history in step. */
+  /** Called only by the session, which updates the undo history too. */
   change(key: EditKey, recipe: Recipe | undefined = this.#recipe.peek()): void {
     batch(() => {
       this.#recipe.value = recipe;
@@ -62,7 +62,7 @@ export class EditorImage {
     });
   }
 
-  /** The former one is let go. */
+  /** Replaces the preview, and frees the former one. */
   show(preview: Preview | undefined): void {
     const former = this.#preview.peek();
     batch(() => {
@@ -80,7 +80,7 @@ export class EditorImage {
     });
   }
 
-  /** It is tried again. */
+  /** Called before a retry. */
   forgetProblem(): void {
     this.#problem.value = '';
   }

@@ -10,7 +10,7 @@ const marksOf = (recipe: unknown) => (recipe as MaskRecipe).marks.map(({ rect })
 const ids = ({ images }: EditorSession) => images.peek().map(({ id }) => id);
 const entries = (count: number) => Array.from({ length: count }, (_, index) => photo(index));
 
-/** As the slice panel does. */
+/** Cuts a picture in two, like the slice panel. */
 function sliceInTwo(session: EditorSession, index: number): string | undefined {
   const image = session.images.peek()[index]!;
   const pieces = [0, 0.5].map((left) =>
@@ -24,7 +24,7 @@ function sliceInTwo(session: EditorSession, index: number): string | undefined {
   return message;
 }
 
-/** As the collage panel does, of all that are no collages. */
+/** Makes a collage of all other pictures, like the collage panel. */
 function join(session: EditorSession): EditorImage {
   const inputs = session.images.peek().filter(({ kind }) => kind !== 'collage');
   const look = { template: {}, settings: {} } as unknown as CollageRecipe;
@@ -34,7 +34,7 @@ function join(session: EditorSession): EditorImage {
   return collage;
 }
 
-/** Those on each picture of the only collage in it. */
+/** The marks on each picture of the collage that this one contains. */
 function marksInCollage({ recipe }: EditorSnapshot): readonly (readonly number[])[] {
   if (recipe?.kind === 'slice') return marksInCollage(recipe.parent);
   if (recipe?.kind === 'mask') return marksInCollage(recipe.base);
@@ -91,13 +91,13 @@ test('the list follows the choice, and what was edited stays without coming twic
   sliceInTwo(session, 1);
   session.syncPickedImages([a, b, c]);
   expect(ids(session)).toEqual(['i1', 'i4', 'i5', 'i3']);
-  // Only c goes: of the others something hides or cuts a part.
+  // Only c is removed: the others are edited.
   session.syncPickedImages([]);
   expect(ids(session)).toEqual(['i1', 'i4', 'i5']);
-  // Of a something is hidden, of b there are plain pieces.
+  // a is still there with its mark, and moves to the end. b is added again, as its slices have none.
   session.syncPickedImages([a, b, c]);
   expect(ids(session)).toEqual(['i4', 'i5', 'i1', 'i6', 'i7']);
-  // One that was taken out of the list while it was chosen does not come back by itself.
+  // A picture that was removed while selected doesn't come back by itself.
   session.removeImage(session.images.peek()[4]!);
   session.syncPickedImages([a, b, c]);
   expect(ids(session)).toEqual(['i4', 'i5', 'i1', 'i6']);
@@ -115,7 +115,7 @@ test('what is chosen again is published last, with its marks; all else keeps its
   sliceInTwo(session, 3);
   session.moveImage(second, 1);
   expect(ids(session)).toEqual(['i1', 'i3', 'i2', 'i5', 'i6']);
-  // Taken back and chosen again before the list has followed.
+  // c and a were deselected and selected again before the list was updated.
   session.syncPickedImages([b, d, pickedWork('c'), pickedWork('a')]);
   expect(ids(session)).toEqual(['i2', 'i5', 'i6', 'i3', 'i1']);
   expect(marksOf(session.images.peek().at(-1)!.recipe.peek())).toEqual([1]);
@@ -131,7 +131,7 @@ test('pieces of which a part is hidden keep their picture out, wherever the mark
   session.addMark(images()[3]!, markOf(1));
   session.syncPickedImages([pickedWork('a'), pickedWork('b'), pickedWork('c')]);
   expect(images()).toHaveLength(5);
-  // What was taken back hides nothing.
+  // An undone mark hides nothing.
   session.stepMarks(images()[3]!, -1);
   session.syncPickedImages([pickedWork('a'), pickedWork('b'), pickedWork('c')]);
   expect(
@@ -155,16 +155,16 @@ test('a collage keeps what was hidden in it, and takes on what is hidden in its 
   session.stepMarks(image(1), -1);
   session.stepMarks(image(1), 1);
   expect(collage.recipe.peek()).toBe(before);
-  // It had been taken back when the collage was made.
+  // This mark was undone when the collage was made.
   session.stepMarks(image(1), 1);
   session.stepMarks(image(1), -1);
-  // The same picture, removed and chosen again.
+  // b is removed and chosen again.
   session.removeImage(image(2));
   session.syncPickedImages([a]);
   session.syncPickedImages([a, b]);
   session.addMark(image(2), markOf(3));
   expect(marks()).toEqual([[1, 2], [3]]);
-  // Also under marks of the collage's own, and in its pieces.
+  // Later marks also go below the collage's own marks, and into its slices.
   session.addMark(collage, markOf(4));
   session.addMark(image(2), markOf(5));
   expect([marks(), marksOf(collage.recipe.peek())]).toEqual([
@@ -192,7 +192,7 @@ test('what is hidden on a piece alone is told of while a collage shows the whole
   session.stepMarks(image(2), -1);
   expect(session.hasBareCollage).toBe(false);
   session.stepMarks(image(2), 1);
-  // Who removes the piece wants that to be seen no more than before.
+  // Removing the slice doesn't mean that its hidden part may show.
   session.removeImage(image(2));
   expect(session.hasBareCollage).toBe(true);
   session.removeImage(collage);

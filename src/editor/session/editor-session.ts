@@ -12,22 +12,20 @@ import { UndoHistory } from './undo-history.ts';
 
 /** A picture that the user has chosen. */
 export interface PickedEntry {
-  /** The same object for as long as it stays chosen: one that is chosen again is wanted again. */
+  /** The same object as long as the picture stays selected. Selected again, it gets a new one. */
   readonly source: ImageSource;
   readonly thumbUrl: string;
 }
 
 export interface SessionOptions extends WorkAccess {
   readonly config: EditorConfig;
-  /** The user has removed the last picture that was made from these sources. */
+  /** Called when the user has removed the last picture made from these sources. */
   readonly onGone?: (sourceKeys: readonly string[]) => void;
   /** Tests bring their own. */
   readonly startWork?: () => PictureWork;
 }
 
-/**
- * The pictures of one post, in the order of publishing, and what was done to them. Nothing of it is stored.
- */
+/** The pictures of one post in the order of publishing, with all edits. Nothing of it is stored. */
 export class EditorSession {
   readonly config: EditorConfig;
   readonly sources: PictureSources;
@@ -39,23 +37,25 @@ export class EditorSession {
   readonly hasEdits = computed(() => this.images.value.some(({ edited }) => edited.value));
   readonly #histories = signal<ReadonlyMap<string, UndoHistory>>(new Map());
   readonly #changedKeys = new Set<EditKey>();
-  /** What was chosen when the list last followed: if it has been cut or removed since, it stays so. */
+  /**
+   * The selection at the last update of the list. A picture of it that was removed since isn't added again.
+   */
   #followed: ReadonlySet<ImageSource> = new Set();
   readonly #removed: EditorSnapshot[] = [];
   #idCounter = 0;
   readonly #work: PictureWork;
   readonly #onGone: (sourceKeys: readonly string[]) => void;
-  /** How many actions need what a hidden app would let go. */
+  /** The number of running actions that need the pictures even when nobody sees the editor. */
   #holds = 0;
   readonly #isSeen = signal(true);
-  /** While nobody sees the editor it holds no pictures. */
+  /** Off while the editor isn't visible: it then frees its pictures. */
   readonly isSeen: ReadonlySignal<boolean> = this.#isSeen;
 
-  /** Of the open editor. */
+  /** The question of the open editor, see `settleWith`. */
   #settle: (() => Promise<boolean>) | undefined;
 
   readonly #isChanging = signal(false);
-  /** Pieces or a collage are being made: whoever went on now would go without them. */
+  /** Slices or a collage are being made: the user can't go on until they are in the list. */
   readonly isChanging: ReadonlySignal<boolean> = this.#isChanging;
 
   constructor({ config, onGone = () => {}, startWork = startPictureWork, ...access }: SessionOptions) {
@@ -68,7 +68,10 @@ export class EditorSession {
     this.collage = new CollageDraft(config, this.#images);
   }
 
-  /** False also while the app is hidden: a phone ends what takes much memory then, and all edits with it. */
+  /**
+   * Off also while the app is in the background: phones close apps that need much memory there, and all edits
+   * would be lost.
+   */
   setSeen(isSeen: boolean): void {
     this.#isSeen.value = isSeen;
     if (isSeen) this.previews.resume();
@@ -81,7 +84,7 @@ export class EditorSession {
     this.#work.end();
   }
 
-  /** Runs an action that goes on also while nobody sees the editor. */
+  /** Keeps the pictures in memory during the action, even when nobody sees the editor. */
   async hold<Result>(action: () => Promise<Result>): Promise<Result> {
     this.#holds++;
     try {
@@ -92,7 +95,7 @@ export class EditorSession {
     }
   }
 
-  /** Runs what changes the list, and takes its time. */
+  /** Runs a slow action that changes the list. */
   async change<Result>(action: () => Promise<Result>): Promise<Result> {
     this.#isChanging.value = true;
     return this.hold(action).finally(() => {
@@ -100,7 +103,7 @@ export class EditorSession {
     });
   }
 
-  /** The open editor brings what it asks before the texts are written. Returns the undo. */
+  /** Sets the editor's question that has to be answered before the texts. Returns the undo. */
   settleWith(settle: () => Promise<boolean>): () => void {
     this.#settle = settle;
     return () => {
@@ -108,12 +111,15 @@ export class EditorSession {
     };
   }
 
-  /** Before the texts are written; false when the user stays with the pictures. Nothing when there is nothing to ask. */
+  /**
+   * Asks the editor's question. False when the user stays with the pictures; `undefined` when there is
+   * nothing to ask.
+   */
   settle(): Promise<boolean> | undefined {
     return this.collage.isUnmade.peek() ? this.#settle?.() : undefined;
   }
 
-  /** What a request for texts says of the edits. */
+  /** What the service is told about the edits when it writes a text. */
   get editSummary(): { readonly edited: boolean; readonly tools: readonly string[] } {
     return { edited: this.hasEdits.peek(), tools: [...this.#changedKeys] };
   }
@@ -122,7 +128,7 @@ export class EditorSession {
     return new EditorImage(`i${++this.#idCounter}`, source, options);
   }
 
-  /** The reason why there can't be so many more pictures; nothing when there can. */
+  /** Why the post can't have that many more pictures; `undefined` when it can. */
   refusalOf(more: number): string | undefined {
     const { maxOutputs } = this.config;
     const total = this.#images.peek().length + more;
@@ -130,7 +136,7 @@ export class EditorSession {
     return `发布图最多 ${maxOutputs} 张，现在会变成 ${total} 张；先移除几张再试。`;
   }
 
-  /** Puts pictures in the place of `count` others. Gives the reason when there would be too many. */
+  /** Replaces `count` pictures. Returns the reason if there would be too many. */
   replaceImages(start: number, added: readonly EditorImage[], count: number): string | undefined {
     const refusal = this.refusalOf(added.length - count);
     if (!refusal) this.#setImages(this.#images.peek().toSpliced(start, count, ...added));
@@ -147,7 +153,7 @@ export class EditorSession {
     });
   }
 
-  /** Changes places with a neighbour, if there is one. */
+  /** Swaps the picture with its neighbour, if there is one. */
   moveImage(image: EditorImage, by: -1 | 1): void {
     const images = this.#images.peek();
     const from = images.indexOf(image);
@@ -161,7 +167,7 @@ export class EditorSession {
     image.change(key);
   }
 
-  /** Hides a part of the picture. From now on no file has it without. */
+  /** Hides a part of the picture, in all files saved from now on. */
   addMark(image: EditorImage, mark: MaskMark): void {
     batch(() => {
       this.#changedKeys.add('mask');
@@ -171,7 +177,10 @@ export class EditorSession {
     });
   }
 
-  /** Those that were made before. There it stays, also when it is taken back from the picture. */
+  /**
+   * Adds the mark to collages that contain the picture already. There it stays, even if it is undone on the
+   * picture.
+   */
   #markInCollages(marked: EditorImage, mark: MaskMark): void {
     const { pictureId } = marked.capture();
     for (const image of this.#images.peek()) {
@@ -180,13 +189,13 @@ export class EditorSession {
     }
   }
 
-  /** Something hidden on a piece is still to be seen in a collage that was made of the whole picture. */
+  /** A collage still shows something that is hidden on a slice of the same picture. */
   get hasBareCollage(): boolean {
     const pictures = this.#images.peek().map((image) => image.capture());
     return isBareInCollage(pictures, this.#removed);
   }
 
-  /** Takes a mark back, or sets it again; false when there is none. */
+  /** Undoes or redoes a mark; false when there is none. */
   stepMarks(image: EditorImage, direction: number): boolean {
     const recipe = image.recipe.peek();
     if (recipe?.kind !== 'mask' || !this.historyOf(image.id)?.step(direction)) return false;
@@ -198,13 +207,13 @@ export class EditorSession {
         ...recipe,
         ...(direction < 0 ? { marks: left, undone: moved } : { marks: moved, undone: left }),
       });
-      // A collage may have been made without it.
+      // A collage may have been made while the mark was undone.
       if (direction >= 0) this.#markInCollages(image, moved.at(-1)!);
     });
     return true;
   }
 
-  /** The last marks are gone from the picture, as if they had never been set. */
+  /** Removes the last marks for good, without a redo. */
   dropMarks(image: EditorImage, count: number): void {
     const recipe = image.recipe.peek();
     if (recipe?.kind !== 'mask') return;
@@ -212,7 +221,7 @@ export class EditorSession {
     image.change('mask', { ...recipe, marks: recipe.marks.slice(0, -count), undone: [] });
   }
 
-  /** Nothing for a picture without marks of this step. */
+  /** `undefined` for a picture without marks since the last `clearHistories`. */
   historyOf(imageId: string): UndoHistory | undefined {
     return this.#histories.value.get(imageId);
   }
@@ -225,12 +234,12 @@ export class EditorSession {
     return history;
   }
 
-  /** Between the steps of the assistant: what was hidden by then stays so. */
+  /** Called between the steps of the assistant: earlier marks can't be undone any more. */
   clearHistories(): void {
     this.#histories.value = new Map();
   }
 
-  /** What is no longer chosen goes, unless it was edited. Nothing comes that nobody has seen here. */
+  /** Removes deselected pictures, unless they were edited. Adds none. */
   dropUnpickedImages(entries: readonly PickedEntry[]): void {
     const before = this.#images.peek();
     const chosen = new Set(entries.map(({ source }) => source.key));
@@ -242,14 +251,14 @@ export class EditorSession {
   }
 
   /**
-   * Follows the user's choice; edited pictures stay in any case. What has been chosen since, also for a second time,
-   * comes last.
+   * Updates the list to the user's selection. Edited pictures stay in any case. Newly selected ones come
+   * last, also those that were deselected and selected again.
    */
   syncPickedImages(entries: readonly PickedEntry[]): void {
     batch(() => {
       this.dropUnpickedImages(entries);
       const kept = this.#images.peek();
-      // One that is still there must not come a second time, least of all without what hides a part of it.
+      // Don't add a picture twice, least of all without the marks that it has.
       const taken = new Set(kept.flatMap((image) => takenBy(image.capture())));
       const last = entries
         .filter(({ source }) => !this.#followed.has(source))
@@ -275,7 +284,7 @@ export class EditorSession {
     for (const image of gone) image.show(undefined);
   }
 
-  /** The post is done with, or the assistant has closed. */
+  /** Called when the post is finished or the assistant closes. */
   close(): void {
     this.setSeen(false);
   }

@@ -8,25 +8,25 @@ import type { EditorSnapshot } from './recipes.ts';
 
 export const unreadableText = '图片读取失败：可能是这种格式（例如 HEIC）读不了，换成 JPG / PNG 再试。';
 
-/** One that is smaller than it could be is drawn anew only when that is seen. */
+/** A preview is drawn again in a larger size only if it gains at least this factor. */
 const seenGain = 1.5;
 
-/** Keeps the small pictures of a list in line with their recipes, one after the other. */
+/** Keeps the previews up to date with their recipes, drawing one after the other. */
 export class PicturePreviews {
   readonly #images: ReadonlySignal<readonly EditorImage[]>;
   readonly #sources: PictureSources;
   readonly #work: PictureWork;
-  /** Some pictures have neither come nor failed. */
+  /** Some pictures are still loading. */
   readonly isLoading = computed(() =>
     this.#images.value.some(({ preview, problem }) => !preview.value && !problem.value),
   );
-  /** One that is drawn elsewhere, and brings its preview along. */
+  /** The picture that is open on the stage, which supplies its preview itself. */
   #leftOut: () => EditorImage | undefined = () => undefined;
   #side = 960;
   #followers = 0;
   #isRunning = false;
   #isResting = false;
-  /** What was being drawn when the app was hidden has failed for no reason of its own. */
+  /** Counts calls of `rest`, which make running work fail: such failures are no problem of the picture. */
   #rests = 0;
 
   constructor(images: ReadonlySignal<readonly EditorImage[]>, sources: PictureSources, work: PictureWork) {
@@ -35,18 +35,18 @@ export class PicturePreviews {
     this.#work = work;
   }
 
-  /** How many pixels each has along its longer side. */
+  /** The previews' longer side in pixels. */
   get side(): number {
     return this.#side;
   }
 
-  /** As many as the screen can show of one. */
+  /** Set to what the screen can show. */
   setSide(side: number): void {
     this.#side = side;
     void this.#run();
   }
 
-  /** For as long as a view shows them. Returns the undo. */
+  /** Draws previews as long as a view shows them. Returns the undo. */
   follow(): () => void {
     this.#followers++;
     const stop = effect(() => {
@@ -63,13 +63,13 @@ export class PicturePreviews {
     this.#leftOut = image;
   }
 
-  /** Tries again what could not be shown. */
+  /** Tries again to load pictures that have failed. */
   retry(): void {
     for (const image of this.#images.peek()) image.forgetProblem();
     void this.#run();
   }
 
-  /** Lets all of them go until they are wanted again. */
+  /** Frees all previews until `resume`. */
   rest(): void {
     this.#isResting = true;
     this.#rests++;
@@ -84,7 +84,7 @@ export class PicturePreviews {
   async #run(): Promise<void> {
     if (this.#isRunning) return;
     this.#isRunning = true;
-    // The signals read from here on are no concern of whoever follows.
+    // Continue outside the effect, so that it doesn't subscribe to the signals read below.
     await Promise.resolve();
     for (let next = this.#next(); next; next = this.#next()) await this.#draw(next);
     this.#isRunning = false;
@@ -103,25 +103,25 @@ export class PicturePreviews {
     const rests = this.#rests;
     try {
       const preview = await this.#previewOf(image);
-      // One of another recipe would show again what has been hidden since.
+      // A preview of an older recipe would show what has been hidden since.
       const isWanted = preview.recipe === image.recipe.peek() && this.#images.peek().includes(image);
       if (rests === this.#rests && isWanted) image.show(preview);
       else preview.picture.close();
     } catch (error) {
       if (rests !== this.#rests) return;
-      // What is hidden by now must not be seen on.
+      // The old preview may show what is hidden by now.
       if (image.preview.peek()?.recipe !== image.recipe.peek()) image.show(undefined);
       const text = error instanceof ApiError ? error.message : unreadableText;
       image.showProblem(text, error instanceof UnreadablePicture);
     }
   }
 
-  /** Draws one that is about to join the list. Fails when it can't be drawn. */
+  /** Draws the preview of a picture before it joins the list. Fails when it can't be drawn. */
   async prepare(image: EditorImage): Promise<void> {
     image.show(await this.#previewOf(image));
   }
 
-  /** The same for the pieces of a picture. */
+  /** The same for slices, all cut from the parent at once. */
   async preparePieces(parent: EditorSnapshot, pieces: readonly EditorImage[], rects: readonly Edges[]) {
     const { side } = this;
     const pictures = await this.#work.cut(await this.#sources.plan(parent), rects, side);

@@ -7,17 +7,17 @@ import { type PictureWork, UnreadablePicture } from '../pixels/picture-work.ts';
 import type { ScreenPicture } from '../pixels/screen-picture.ts';
 import type { EditorSnapshot, ImageSource } from './recipes.ts';
 
-/** How the editor gets at the user's works. */
+/** Gives the editor access to the user's works. */
 export interface WorkAccess {
   fetchWorkDetail(workId: string): Promise<JsonObject>;
-  /** The bytes of a picture's link. */
+  /** Loads a picture by its link. */
   fetchBytes(link: string): Promise<Uint8Array<ArrayBuffer>>;
 }
 
-/** Large enough to tell whether the file can be read. */
+/** For opening a file whose preview isn't needed. */
 const smallestSide = 64;
 
-/** Loads under one key once; a load that fails can be tried again. */
+/** Loads each key once; a failed load can be repeated. */
 class LoadedOnce<Value> {
   readonly #loads = new Map<string, Promise<Value>>();
 
@@ -36,9 +36,9 @@ class LoadedOnce<Value> {
 }
 
 /**
- * The files behind the pictures. A work has two: the one that is shown, and a larger one, which is saved if there is one.
- * Whatever is done to a work is done to the one that will be saved, and that very file stays until the end: were a mark
- * drawn on the one and put on the other, it might lie beside the face.
+ * The files of the pictures. A work may have a larger file than the one that is shown, and the best one is
+ * saved. Edits are made on that very file, which is then kept: on another one, a mark might miss the face
+ * that it hides.
  */
 export class PictureSources {
   readonly #access: WorkAccess;
@@ -54,7 +54,7 @@ export class PictureSources {
     this.#maxSide = maxSide;
   }
 
-  /** An unedited picture, small. */
+  /** A preview of an unedited picture. */
   async preview(source: ImageSource, side: number): Promise<ScreenPicture> {
     let opened: ScreenPicture | undefined;
     const file = await this.#shownFile(source, side, (preview) => {
@@ -63,12 +63,12 @@ export class PictureSources {
     return opened ?? this.#work.preview(file, side);
   }
 
-  /** The file that is saved, which stays. */
+  /** The file for saving, which is kept for all later calls. */
   savedFile(source: ImageSource): Promise<PictureFile> {
     return this.#saved.get(source.key, () => this.openSaved(source));
   }
 
-  /** How the picture comes about, with the files for it. `keep`: something is to be done to it. */
+  /** How to draw the picture, with its files. With `keep` its file is kept, as it will be edited. */
   async plan({ source, recipe }: EditorSnapshot, keep = true): Promise<PicturePlan> {
     switch (recipe?.kind) {
       case undefined:
@@ -100,30 +100,31 @@ export class PictureSources {
     });
   }
 
-  /** The file that is saved, for who has no further need of it. */
+  /** Opens the file for saving without keeping it. */
   async openSaved(source: ImageSource): Promise<PictureFile> {
     const shown = await this.#shownFile(source);
     if (source.kind !== 'work') return shown;
     const { original, high } = await this.#linksOf(source);
     const larger = async (link: string, than: PictureFile) =>
       (link && (await this.#openLarger(link, than))) || than;
-    // What is usually shown of a long picture is too narrow to tell that the original shows more.
+    // The shown version of a long picture is too narrow for comparing shapes: compare the original with the
+    // larger one.
     if (isLong(shown)) return larger(original, await larger(high, shown));
     const best = await larger(original, shown);
     return best === shown ? larger(high, shown) : best;
   }
 
-  /** Nothing when it can't be had, or isn't the same picture. */
+  /** `undefined` when it isn't available, or shows another section. */
   async #openLarger(link: string, shown: PictureFile): Promise<PictureFile | undefined> {
     try {
       const bytes = await this.#access.fetchBytes(link);
       const { file, preview } = await this.#work.open(new Blob([bytes]), this.#maxSide, smallestSide);
       preview.close();
-      // What was cut away before it was published is nobody's business.
+      // The original may show parts that were cropped before publishing, and must not appear again.
       return hasSameShape(file, shown) ? file : undefined;
     } catch (error) {
       if (fateOf(error) === 'refused' || error instanceof UnreadablePicture) return undefined;
-      // It may come at the next try.
+      // After other errors a retry may help.
       throw error;
     }
   }
@@ -138,7 +139,7 @@ export class PictureSources {
   }
 }
 
-/** The sizes differ only by their rounding. */
+/** Whether both sizes have the same shape, apart from rounding. */
 function hasSameShape(one: PictureSize, other: PictureSize): boolean {
   const [small, large] = one.width * one.height < other.width * other.height ? [one, other] : [other, one];
   const width = (large.width * small.height) / large.height;

@@ -57,7 +57,7 @@ test.each([429, 503])(
     const files: Record<string, string | number> = { '/small': small, '/large': status };
     const { session, asked } = testSession({ details: { a: work }, files });
     const snapshot = { pictureId: 'w:a', source: pickedWork('a').source, recipe: undefined };
-    // Without an answer nobody knows which of them will be saved.
+    // Without a reply it isn't clear which file will be saved.
     await expect(session.sources.plan(snapshot)).rejects.toThrow('图片加载失败。');
     files['/large'] = large;
     const first = await session.sources.plan(snapshot);
@@ -90,7 +90,7 @@ test('a picture without its mark that arrives late does not show instead of the 
   await session.sources.plan(image.capture());
   onTestFinished(session.previews.follow());
   await vi.waitFor(() => expect(preview).toHaveBeenCalled());
-  // It was selected and marked in the meantime.
+  // Meanwhile the user has selected and marked the picture.
   session.previews.leaveOut(() => image);
   session.addMark(image, { rect: [0, 0, 1, 1], width: 0 } as unknown as MaskMark);
   const marked = screenPicture();

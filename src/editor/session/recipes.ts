@@ -3,29 +3,29 @@ import type { Edges } from '../pixels/editable-pixels.ts';
 import type { MaskMark } from '../pixels/mask-mark.ts';
 import type { CollageTemplate } from './editor-config.ts';
 
-/** Where the unedited pixels of a picture come from. */
+/** Where the unedited picture comes from. */
 export interface ImageSource {
-  /** One of the user's works, a photo of this phone, or made here: then its recipe says from what. */
+  /** "edit" is a picture made here: its recipe says from what. */
   readonly kind: 'work' | 'device' | 'edit';
-  /** "w:" and the work's id, or "d:" and a running number; empty for what was made here. */
+  /** "w:" with the work's id, or "d:" with a running number; empty for "edit". */
   readonly key: string;
   readonly workId: string;
-  /** Of a photo: the file as it was picked. */
+  /** The file of a photo from this phone. */
   readonly blob?: Blob;
   readonly label: string;
 }
 
 export const editSource: ImageSource = { kind: 'edit', key: '', workId: '', label: '' };
 
-/** A picture as it was at one moment. What is done to it later changes nothing here. */
+/** A picture at one moment. Later edits don't change it. */
 export interface EditorSnapshot {
-  /** The same whatever is hidden in the picture. */
+  /** Stays the same when marks are added. */
   readonly pictureId: string;
   readonly source: ImageSource;
   readonly recipe: Recipe | undefined;
 }
 
-/** How a picture came about. Recipes are the truth, pixels only show it; none is ever changed in place. */
+/** How a picture was made. Pixels are always drawn from recipes, which are never changed in place. */
 export type Recipe = SliceRecipe | CollageRecipe | MaskRecipe;
 
 export interface SliceRecipe {
@@ -44,10 +44,10 @@ export interface CollageRecipe {
 
 export interface MaskRecipe {
   readonly kind: 'mask';
-  /** Before the first mark. */
+  /** The picture before its first mark. */
   readonly base: EditorSnapshot;
   readonly marks: readonly MaskMark[];
-  /** The last one taken back stands last. */
+  /** Undone marks, the latest last. */
   readonly undone: readonly MaskMark[];
 }
 
@@ -59,7 +59,7 @@ export const withMark = (picture: EditorSnapshot, mark: MaskMark): MaskRecipe =>
 export const beforeMarks = (picture: EditorSnapshot): EditorSnapshot =>
   picture.recipe?.kind === 'mask' ? picture.recipe.base : picture;
 
-/** What a picture was made of, one step back. */
+/** The pictures that this one was made from, one step back. */
 export function partsOf({ recipe }: EditorSnapshot): readonly EditorSnapshot[] {
   switch (recipe?.kind) {
     case undefined:
@@ -73,13 +73,13 @@ export function partsOf({ recipe }: EditorSnapshot): readonly EditorSnapshot[] {
   }
 }
 
-/** The sources from which a picture was made. */
+/** The keys of all sources that a picture was made from. */
 export const stemsOf = (picture: EditorSnapshot): readonly string[] =>
   picture.recipe ? partsOf(picture).flatMap(stemsOf) : [picture.source.key];
 
 /**
- * Those of them that must not stand beside it once more: it is the whole picture itself, or something of theirs is
- * hidden. What hides a part of a collage leaves its inputs alone, which stand beside it anyway.
+ * The sources that must not be added beside this picture: it is the whole picture itself, or hides a part of
+ * it. Marks on a collage don't count, as its pictures are in the list anyway.
  */
 export function takenBy(
   { source, recipe }: EditorSnapshot,

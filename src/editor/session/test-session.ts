@@ -7,7 +7,7 @@ import { ScreenPicture } from '../pixels/screen-picture.ts';
 import { readEditorConfig } from './editor-config.ts';
 import { EditorSession, type PickedEntry } from './editor-session.ts';
 
-/** For tests: a "picture" is a text such as "400x300"; others can't be read. */
+/** In these tests a picture file is a text such as "400x300". Other texts are unreadable. */
 async function openText(blob: Blob): Promise<PictureFile> {
   const [width, height] = (await blob.text()).split('x').map(Number);
   if (!width || !height) throw new UnreadablePicture();
@@ -39,9 +39,9 @@ export const pickedWork = (id: string): PickedEntry => ({
 
 interface TestOptions {
   readonly edit?: JsonObject;
-  /** What the service says of each work. */
+  /** The service's details of each work. */
   readonly details?: Readonly<Record<string, JsonObject>>;
-  /** What stands at each link; a number is the status of an error. */
+  /** The file at each link; a number is an error status. */
   readonly files?: Readonly<Record<string, string | number>>;
   readonly work?: Partial<PictureWork>;
 }

@@ -1,6 +1,6 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 
-/** How many marks of a picture can be taken back, and set again. The marks themselves stand in its recipe. */
+/** Counts the marks of a picture that can be undone and redone. The marks themselves are in its recipe. */
 export class UndoHistory {
   readonly capacity: number;
   readonly #undo = signal(0);
@@ -17,7 +17,7 @@ export class UndoHistory {
     this.#redo.value = 0;
   }
 
-  /** Back with a number below 0, else forth again; false when there is nothing to step over. */
+  /** A negative direction undoes, others redo; false when there is nothing to do. */
   step(direction: number): boolean {
     const [from, to] = direction < 0 ? [this.#undo, this.#redo] : [this.#redo, this.#undo];
     if (from.peek() === 0) return false;

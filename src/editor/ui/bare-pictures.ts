@@ -4,19 +4,19 @@ import type { DrawnPicture, ScreenPicture } from '../pixels/screen-picture.ts';
 import type { EditorImage } from '../session/editor-image.ts';
 import { beforeMarks } from '../session/recipes.ts';
 
-/** What was made of other pictures changes with them: an older one would show what is hidden there by now. */
+/** By the recipe, which changes when something is hidden in the pictures that this one was made from. */
 const keyOf = (image: EditorImage): object => beforeMarks(image.capture()).recipe ?? image;
 
 /**
- * Pictures without their marks, as small as the screen shows them. There they do as well as the photo, and are at hand
- * much sooner.
+ * Small copies of pictures without their marks. On the screen they look like the photo, and are ready much
+ * sooner.
  */
 export class BarePictures {
   readonly #kept = new WeakMap<object, DrawnPicture>();
 
   /**
-   * The preview of a picture without marks. Not that of a work: it may show another form than the one that is saved,
-   * and so than the one to be marked. Nor that of a long one, which is enlarged there.
+   * The picture's preview, if it can stand for the picture on the stage. That of a work can't, as the saved
+   * file may have another shape, nor that of a long picture, which is enlarged there.
    */
   previewOf(image: EditorImage): ScreenPicture | undefined {
     const preview = image.preview.peek();
@@ -25,13 +25,13 @@ export class BarePictures {
     return isBare && preview && !isLong(preview.picture) ? preview.picture : undefined;
   }
 
-  /** The first one stays: each that is drawn from another one is a little worse. */
+  /** Keeps only the first copy: one drawn from another copy loses quality. */
   keep(image: EditorImage, { drawn }: ScreenPicture): void {
     const key = keyOf(image);
     if (!this.#kept.has(key)) this.#kept.set(key, drawn);
   }
 
-  /** For the copy on which marks are put. */
+  /** A plan for opening the stage's copy, on which marks are drawn. */
   planOf(image: EditorImage): PicturePlan | undefined {
     const preview = this.previewOf(image);
     if (preview) this.keep(image, preview);

@@ -12,7 +12,7 @@ test('in a collage a tap selects a cell, a drag swaps two, and the selected one 
   // Four cells of 200 × 200, of which the last is empty.
   collage.setTemplate('r11_4');
   const now = () => collage.arrangement.peek();
-  // Two fingers neither zoom nor swap what isn't selected.
+  // With two fingers, a cell that isn't selected neither zooms nor swaps.
   gestures.down(1, { x: 50, y: 150 });
   gestures.down(2, { x: 50, y: 190 });
   gestures.move(2, [{ x: 50, y: 290 }]);
@@ -29,13 +29,13 @@ test('in a collage a tap selects a cell, a drag swaps two, and the selected one 
     [300, 50],
   ]);
   expect([now().selectedCell, now().cells]).toEqual([1, [0, 2, 1, -1]]);
-  // On the gap nothing is swapped.
+  // Dropped on the gap, nothing is swapped.
   stroke(editor, [
     [50, 250],
     [200, 200],
   ]);
   expect(now().cells).toEqual([0, 2, 1, -1]);
-  // The picture is wider than the cell, and just as high.
+  // The picture is wider than the cell but not higher, so it moves only sideways.
   stroke(editor, [
     [300, 50],
     [320, 90],
@@ -52,7 +52,7 @@ test('in a collage a tap selects a cell, a drag swaps two, and the selected one 
   expect(now().transforms[1]!.zoom).toBe(1);
   gestures.up(1);
   gestures.up(2);
-  // Cut to fit another cell, neither picture stays where it was moved to.
+  // After a swap both pictures are centred again.
   for (const [from, to] of [
     [1, 0],
     [0, 1],
@@ -66,7 +66,7 @@ test('in a collage a tap selects a cell, a drag swaps two, and the selected one 
     collage.swapCells(from, to);
     expect(now().transforms.map(({ zoom, panX }) => zoom + panX)).toEqual([1, 1, 1, 1]);
   }
-  // Looks keep the arrangement, another template does not.
+  // Changing the look keeps the arrangement, another template resets it.
   collage.change({ gap: 20 });
   expect(now().selectedCell).toBe(1);
   collage.setTemplate('r34_2v');
@@ -128,10 +128,10 @@ test('a mark belongs to the finger that began it, and reaches to the edge of the
     [200, 100],
   ]);
   expect(marksOf(editor).map(({ points }) => points?.length)).toEqual([undefined, 1, 2]);
-  // The browser took the touch away.
+  // The browser cancels the touch.
   gestures.down(1, { x: 10, y: 10 });
   gestures.up(1, true);
-  // The phone is turned, and what was under the finger lies elsewhere.
+  // Rotating the phone moves the picture under the finger.
   gestures.down(1, { x: 10, y: 10 });
   editor.setRoom({ width: 800, height: 220, pixelRatio: 1 });
   gestures.up(1);
@@ -139,7 +139,7 @@ test('a mark belongs to the finger that began it, and reaches to the edge of the
 });
 
 test('two fingers enlarge a long picture, and undo what the first one has just begun', async () => {
-  // As it fits, it is 50 × 760 pixels, in the middle of a stage of 400 × 760.
+  // Fitted into the stage of 400 × 760 pixels, it is 50 × 760.
   const { editor } = await testEditor(1, { size: { width: 1000, height: 15_200 } });
   const { gestures, slice } = editor;
   const pinch = () => {
@@ -155,14 +155,14 @@ test('two fingers enlarge a long picture, and undo what the first one has just b
   pinch();
   expect(slice.lines.peek().h).toEqual([1 / 3, 2 / 3]);
   expect(editor.canvas.size.peek()).toEqual({ width: 200, height: 3040 });
-  // What was between the fingers is still there.
+  // The point between the fingers hasn't moved.
   expect(editor.canvas.place.peek()).toEqual({ x: 100, y: expect.closeTo(265 - 4 * 250, 9) });
 
   editor.selectPanel('mask');
   await ready(editor);
   pinch();
   expect(marksOf(editor)).toEqual([]);
-  // A mark that is well under way is no pinch.
+  // A second finger doesn't turn a mark into a pinch once it is under way.
   gestures.down(1, { x: 40, y: 1520 });
   gestures.move(1, [{ x: 100, y: 1580 }]);
   gestures.down(2, { x: 100, y: 1700 });
@@ -171,7 +171,7 @@ test('two fingers enlarge a long picture, and undo what the first one has just b
   const [left, top, right, bottom] = marksOf(editor)[0]!.rect;
   expect([left, right].map((share) => share * 1000)).toEqual([199, 501]);
   expect([top, bottom].map((share) => share * 15_200)).toEqual([7599, 7901]);
-  // Far beside it a finger scrolls the page.
+  // Further away from the picture a finger scrolls the page.
   stroke(editor, [
     [-60, 1500],
     [100, 1600],
@@ -182,7 +182,7 @@ test('two fingers enlarge a long picture, and undo what the first one has just b
 test('on a canvas that is not quite of the shape of the picture nothing stays bare at the edge', async () => {
   const { editor } = await testEditor();
   editor.selectPanel('mask');
-  // 50 × 37.5 pixels, of which the canvas has only whole ones.
+  // The picture would be 50 × 37.5 pixels, which the canvas rounds.
   editor.setRoom({ width: 50, height: 50, pixelRatio: 1 });
   await ready(editor);
   stroke(editor, [

@@ -9,7 +9,7 @@ import type { ImageEditorState } from './image-editor-state.ts';
 import { panCell, settlePan } from './pan-cell.ts';
 import type { SliceLines } from './slice-lines.ts';
 
-/** What a touch is doing; all points in the canvas's own pixels. */
+/** The current gesture. All points are in pixels of the canvas. */
 export type CanvasGesture =
   | { readonly mode: 'pan'; readonly cell: number; readonly start: Point; readonly from: CellTransform }
   | {
@@ -24,7 +24,7 @@ export type CanvasGesture =
       readonly mode: 'line';
       readonly orientation: keyof SliceLines;
       readonly index: number;
-      /** Its place before. */
+      /** The line's position before the gesture. */
       readonly from: number;
     }
   | { readonly mode: 'zoom' }
@@ -45,7 +45,7 @@ export type CanvasGesture =
 const tapSlop = 8;
 const lineReach = 16;
 const smallestMark = 4;
-/** So far beside the picture a finger still means its edge. */
+/** Within this distance from the picture, a touch counts as one on its edge. */
 const rim = 24;
 const maxZoom = 5;
 
@@ -55,10 +55,10 @@ const distanceOf = (one: Point, other: Point): number => Math.hypot(one.x - othe
 export class CanvasGestures {
   readonly #editor: ImageEditorState;
   readonly #pointers = new Map<number, Point>();
-  /** Where the first finger went down, and where the canvas was at that time: fingers are counted from there. */
+  /** The first touch, and the canvas's position at that time, which all points are relative to. */
   #start: Point = { x: 0, y: 0 };
   #canvasPlace: Point = this.#start;
-  /** That finger has gone too far for one that is to zoom. */
+  /** The first finger has moved too far for its gesture to become a zoom. */
   #isUnderWay = false;
   readonly #active = signal<CanvasGesture | undefined>(undefined);
   readonly active: ReadonlySignal<CanvasGesture | undefined> = this.#active;
@@ -67,12 +67,12 @@ export class CanvasGestures {
     this.#editor = editor;
   }
 
-  /** Of the canvas on the screen. */
+  /** The canvas's size on the screen. */
   get #size(): PictureSize {
     return this.#editor.canvas.size.value ?? { width: 1, height: 1 };
   }
 
-  /** Whatever the fingers were doing is over. */
+  /** Cancels the current gesture. */
   forget(): void {
     this.#pointers.clear();
     this.#active.value = undefined;
@@ -96,7 +96,7 @@ export class CanvasGestures {
     this.#active.value = away > rim ? undefined : begin[panel.peek()].call(this, point, pointer);
   }
 
-  /** Whatever the first finger has just begun is undone. False where it goes on. */
+  /** Starts zooming, and undoes what the first finger has begun. False when that goes on instead. */
   #beginZoom(begun: CanvasGesture | undefined): boolean {
     if (!this.#editor.canvas.isZoomable.peek() || this.#isUnderWay) return false;
     if (begun?.mode === 'line') this.#editor.slice.moveLine(begun.orientation, begun.index, begun.from);
@@ -119,7 +119,7 @@ export class CanvasGestures {
       };
     }
     const cell = this.cellAt(point);
-    // Who tries to zoom a cell that isn't selected doesn't want its picture to go elsewhere.
+    // Two fingers on an unselected cell were meant to zoom it, not to swap pictures.
     if (cell < 0 || second) return undefined;
     if (cell === selectedCell && !isStack) {
       return { mode: 'pan', cell, start: point, from: transforms[cell] ?? untouched };
@@ -164,13 +164,13 @@ export class CanvasGestures {
       : { mode: 'brush', image, pointer, points: [start] };
   }
 
-  /** A finger that begins beside the picture, or leaves it, is taken to be at its edge. */
+  /** Moves a point beside the picture to its edge. */
   #within({ x, y }: Point): Point {
     const { width, height } = this.#size;
     return { x: Math.max(0, Math.min(width, x)), y: Math.max(0, Math.min(height, y)) };
   }
 
-  /** `points`: all places since the last call, in order. */
+  /** `points` are all positions since the last call, in order. */
   move(pointer: number, points: readonly Point[]): void {
     const point = points.at(-1);
     const now = this.#active.peek();
@@ -223,7 +223,7 @@ export class CanvasGestures {
     }
   }
 
-  /** On what stays where it is while the canvas moves. */
+  /** The fingers' position relative to the page, as the canvas itself moves while zooming. */
   get #grip(): Grip {
     const { x, y, span } = gripOf([...this.#pointers.values()]);
     return { x: x + this.#canvasPlace.x, y: y + this.#canvasPlace.y, span };
@@ -235,7 +235,7 @@ export class CanvasGestures {
     return [place, collage.imageInCell(cell)?.preview.peek()?.picture ?? place];
   }
 
-  /** Points closer than a tenth of the brush change nothing that is seen. */
+  /** Skips points closer than a tenth of the brush's width, which make no visible difference. */
   #prolong(path: readonly Point[], added: readonly Point[]): readonly Point[] {
     const least = this.brushWidth / 10;
     const longer = [...path];
@@ -245,12 +245,12 @@ export class CanvasGestures {
     return longer;
   }
 
-  /** On the canvas. */
+  /** In pixels of the canvas. */
   get brushWidth(): number {
     return this.#editor.mask.settings.value.brush * longSideScale(this.#size);
   }
 
-  /** `isCancelled`: the browser took the touch for something else. */
+  /** `isCancelled`: the browser has used the touch for something else, such as scrolling. */
   up(pointer: number, isCancelled = false): void {
     if (!this.#pointers.delete(pointer)) return;
     const now = this.#active.peek();
@@ -277,8 +277,8 @@ export class CanvasGestures {
     const shown = stage.shown.peek();
     if (shown?.image !== gesture.image) return;
     const { picture } = shown;
-    // The canvas has whole pixels, so that its shape is not quite the picture's: by one scale for both sides a mark
-    // would end before the edge.
+    // The canvas's size is rounded, so width and height need separate factors: otherwise a mark could end
+    // before the picture's edge.
     const [across, down] = [picture.width / this.#size.width, picture.height / this.#size.height];
     if (gesture.mode === 'brush') {
       const points = gesture.points.map(({ x, y }) => [x * across, y * down] as const);

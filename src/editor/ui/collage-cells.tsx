@@ -10,7 +10,10 @@ interface CellsProps {
   readonly editor: ImageEditorState;
 }
 
-/** The collage as it will be. Each cell stands by itself, so that only what a finger moves is drawn anew. */
+/**
+ * A live preview of the collage. Each cell is a view of its own, so that only the one under the finger is
+ * redrawn.
+ */
 export function CollageCells({ editor }: CellsProps) {
   const { collage, gestures } = editor;
   const scale = gestures.collageScale;
@@ -18,7 +21,7 @@ export function CollageCells({ editor }: CellsProps) {
   return (
     <div class={css.collage} style={{ background }}>
       {collage.layout.value?.cells.map((cell, index) => (
-        // A cell is its place: whatever picture it shows.
+        // By its index, as cells keep their places when pictures are swapped.
         <Cell key={String(index)} editor={editor} index={index} place={scaledCell(cell, scale)} />
       ))}
     </div>

@@ -26,7 +26,7 @@ export function CollagePanel({ editor }: CollagePanelProps) {
   const { collage, session } = editor;
   const { templates, sizes, longNote } = session.config;
   const template = collage.template.value;
-  // All at once would hold up the pictures that are on their way.
+  // Drawn in several frames, so that loading pictures isn't held up.
   const step = useDrawingSteps(2);
   return (
     <>

@@ -10,7 +10,7 @@ import type { EditorImage } from '../session/editor-image.ts';
 import type { CollageRecipe, EditorSnapshot } from '../session/recipes.ts';
 import type { ImageEditorState } from './image-editor-state.ts';
 
-/** Until a picture has come. */
+/** For a picture that isn't loaded yet. */
 const usualSize: PictureSize = { width: 3, height: 4 };
 
 const sizeOf = ({ preview }: EditorImage): PictureSize => preview.value?.picture ?? usualSize;
@@ -24,7 +24,7 @@ const askForCollage = (): Promise<boolean | undefined> =>
     cancelTestId: 'pe-collage-skip',
   });
 
-/** Joins all pictures that are no collages into one. */
+/** The state of the collage panel, which joins all other pictures into one. */
 export class CollageState {
   readonly #editor: ImageEditorState;
   readonly #draft;
@@ -32,7 +32,7 @@ export class CollageState {
   readonly inputs;
   readonly template;
   readonly settings;
-  /** With the cells for which it was selected. */
+  /** The selected cell, and the `key` that it is valid for. */
   readonly #selected = signal({ key: '', cell: -1 });
   readonly arrangement = computed(() => {
     const { key, cell } = this.#selected.value;
@@ -40,12 +40,12 @@ export class CollageState {
     const selectedCell = key === this.#draft.key.value ? cell : -1;
     return { ...this.#draft.arrangement.value, selectedCell };
   });
-  /** Nothing without pictures. */
+  /** `undefined` without pictures. */
   readonly layout = computed(() => {
     const inputs = this.inputs.value;
     if (inputs.length === 0) return undefined;
     const template = this.template.value;
-    // Only stacked pictures have a say in it: the others may still be on their way.
+    // Only in stacks does the layout depend on the pictures' sizes.
     const sizes = isStackLayout(template) ? inputs.map(sizeOf) : [];
     return layoutCollage(template, this.settings.value, sizes);
   });
@@ -79,7 +79,7 @@ export class CollageState {
     this.#draft.arrange({ transforms: this.arrangement.peek().transforms.with(cell, transform) });
   }
 
-  /** The pictures of two cells change places. */
+  /** Swaps the pictures of two cells. */
   swapCells(from: number, to: number): void {
     const { cells, transforms } = this.arrangement.peek();
     const isStack = isStackLayout(this.template.peek());
@@ -99,7 +99,10 @@ export class CollageState {
     return this.inputs.value[collageImageIndexForCell(this.template.value, this.settings.value, cell)];
   }
 
-  /** What was arranged becomes a collage, or is not to be one; false when neither is settled. */
+  /**
+   * Asks whether to make the collage that was arranged. False when the user hasn't decided, or making it has
+   * failed.
+   */
   async settle(): Promise<boolean> {
     const isWanted = await askForCollage();
     if (isWanted) await this.apply();
@@ -111,7 +114,7 @@ export class CollageState {
     const recipe = this.#recipe();
     return this.#editor.edit(recipe ? 1 : 0, async () => {
       if (!recipe) return '先选图';
-      // What was missing for want of a connection shows in its cell as well.
+      // Load pictures that were missing without a network, so that their cells show them too.
       session.previews.retry();
       const image = session.newDerivedImage({ kind: 'collage', recipe });
       const { width, height } = sizeOfPlan(await session.sources.plan(image.capture()));
@@ -129,7 +132,7 @@ export class CollageState {
     });
   }
 
-  /** With the pictures as they are now, and only those that are to be seen. */
+  /** The recipe with the present pictures, without those that no cell shows. */
   #recipe(): CollageRecipe | undefined {
     const [inputs, settings] = [this.inputs.peek(), this.settings.peek()];
     if (inputs.length === 0) return undefined;

@@ -13,16 +13,16 @@ import { ready, stroke, testEditor } from './test-editor.ts';
 const dialogs = vi.hoisted(() => ({ showTwoWayDialog: vi.fn() }));
 vi.mock('../../ui/layers/dialogs.tsx', () => dialogs);
 
-/** Its URL stands for its pixels. */
+/** A picture that can be recognised by its name. */
 const named = (name: string) => Object.assign(screenPicture(400, 300), { name });
 
-/** A rectangle as a finger draws it. */
+/** A mark over a face. */
 const face = [
   [10, 10],
   [90, 90],
 ] as const;
 
-/** A worker that says what it has drawn, and takes its time where it is told to. */
+/** A worker whose pictures are named after what they show. It waits for the promises in `gates`. */
 function slowWork() {
   let copy = '';
   const marks: MaskMark[] = [];
@@ -57,10 +57,10 @@ test('whatever arrives late, the screen shows the selected picture with all of i
   stroke(editor, face);
   slow.resolve();
   await ready(editor);
-  // Until its picture is there, nothing can be put on it.
+  // The mark was ignored, as its picture was still loading.
   expect([session.hasEdits.peek(), editor.stage.shown.peek()?.image]).toEqual([false, second]);
 
-  // Three quick ones, of which the last is taken back before the first has been drawn.
+  // Three quick marks, the last undone before the first is drawn.
   const late = deferred<void>();
   gates.push(late.promise);
   for (const left of [10, 110, 210])
@@ -181,7 +181,7 @@ test('a collage that was arranged stays for the next time, and nobody goes on wi
   expect([await session.settle(), again.message.peek()]).toEqual([false, '图片读取失败，请稍后再试。']);
   expect([await session.settle(), session.images.peek()[0]!.kind]).toEqual([true, 'collage']);
   expect(session.settle()).toBeUndefined();
-  // Other pictures fill the cells anew, which is nothing that the user has arranged.
+  // With other pictures the arrangement is reset, which is no change by the user.
   session.removeImage(session.images.peek()[1]!);
   expect([again.collage.arrangement.peek().cells[0], session.settle()]).toEqual([0, undefined]);
 });

@@ -14,19 +14,19 @@ import { pictureSideFor, type StageRoom } from './stage-room.ts';
 
 export type EditorPanel = 'collage' | 'slice' | 'mask';
 
-/** The editor over a session: what is selected, and which of its panels is open. */
+/** The state of the open editor: the selected picture and panel. All edits are in the session. */
 export class ImageEditorState extends ScreenState {
   readonly session: EditorSession;
   readonly #panel = signal<EditorPanel>('collage');
   readonly panel: ReadonlySignal<EditorPanel> = this.#panel;
   readonly #selectedId = signal('');
-  /** The picture that is cut and marked. Nothing when there are none. */
+  /** The picture that is cut and marked; `undefined` when there are none. */
   readonly selected = computed(() => {
     const images = this.session.images.value;
     return images.find(({ id }) => id === this.#selectedId.value) ?? images[0];
   });
   readonly stage: StagePicture;
-  /** The selected picture, as sharp as it is there by now. */
+  /** The selected picture in the best quality that is loaded. */
   readonly picture = computed(
     () => this.stage.shown.value?.picture ?? this.selected.value?.preview.value?.picture,
   );
@@ -39,9 +39,9 @@ export class ImageEditorState extends ScreenState {
     this.panel.value === 'collage' ? this.session.previews.isLoading.value : this.stage.isLoading.value,
   );
   readonly #refusals = signal(0);
-  /** How often an edit was refused: one that is tried again gets the same words. */
+  /** Counts refused edits, so that the page notices a second refusal with the same text. */
   readonly refusals: ReadonlySignal<number> = this.#refusals;
-  /** What there is to say under the panel. */
+  /** The message below the panel. */
   readonly message = computed(() => {
     if (this.errorText.value) return this.errorText.value;
     if (this.panel.value !== 'collage') return this.stage.problem.value;
@@ -53,7 +53,7 @@ export class ImageEditorState extends ScreenState {
     this.session = session;
     session.previews.setSide(pictureSideFor(room));
     this.mask = new MaskState(session);
-    // What is being made goes on while nobody sees the editor.
+    // A running edit goes on while nobody sees the editor.
     const wanted = computed(() =>
       (session.isSeen.value || this.busy.value) && this.panel.value !== 'collage'
         ? this.selected.value
@@ -88,7 +88,7 @@ export class ImageEditorState extends ScreenState {
 
   setRoom(room: StageRoom): void {
     this.session.previews.setSide(pictureSideFor(room));
-    // What a finger has drawn by the time the phone is turned would come to lie elsewhere.
+    // When the phone is rotated, a half-drawn mark would be in the wrong place.
     if (this.canvas.setRoom(room)) this.gestures.forget();
   }
 
@@ -103,7 +103,7 @@ export class ImageEditorState extends ScreenState {
   select(image: EditorImage): void {
     batch(() => {
       this.#selectedId.value = image.id;
-      // A collage shows the same pictures, whichever is selected; one that is missing there is tried again.
+      // In the collage panel selecting changes nothing on the stage, but a failed picture is loaded again.
       if (this.#panel.peek() !== 'collage' || image.problem.peek()) this.#reload();
     });
   }
@@ -115,7 +115,7 @@ export class ImageEditorState extends ScreenState {
     this.retry();
   }
 
-  /** Asks again for pictures that did not come. */
+  /** Loads failed pictures again. */
   retry(): void {
     this.session.previews.retry();
     this.stage.retry();
@@ -136,7 +136,7 @@ export class ImageEditorState extends ScreenState {
     });
   }
 
-  /** Changes places with a neighbour. */
+  /** Swaps the picture with its neighbour. */
   move(image: EditorImage, by: -1 | 1): void {
     batch(() => {
       this.session.moveImage(image, by);
@@ -145,12 +145,12 @@ export class ImageEditorState extends ScreenState {
   }
 
   /**
-   * Runs what lets the list grow by so many; it may give a reason why it did not. Nothing else can be done meanwhile:
-   * files would differ from what was on the screen.
+   * Runs an edit that adds `more` pictures. `change` may return the reason why it did nothing. Other edits
+   * are blocked meanwhile: the result would differ from what the screen showed.
    */
   async edit(more: number, change: () => Promise<string | undefined>): Promise<void> {
     await this.run(async () => {
-      // Nobody waits for pictures that can't be taken.
+      // Refuse before anything is drawn, not after.
       const refusal = this.session.refusalOf(more);
       const message =
         refusal ??

@@ -23,7 +23,7 @@ const panels: readonly (readonly [EditorPanel, string])[] = [
 
 const panelViews = { collage: CollagePanel, slice: SlicePanel, mask: MaskPanel };
 
-/** The second step of the publishing assistant. All edits go into the session. */
+/** The second step of the publishing assistant. */
 export function ImageEditor({ session }: { session: EditorSession }) {
   const editor = useScreenState(() => {
     const room = stageRoom(innerWidth - 2 * stageEdge, innerHeight, devicePixelRatio);
@@ -34,18 +34,18 @@ export function ImageEditor({ session }: { session: EditorSession }) {
   const panel = editor.panel.value;
   const step = useDrawingSteps(3);
   const Panel = panelViews[panel];
-  // The second tap on what has cut, joined or removed a picture would do so to the next one.
+  // After a double tap on "remove" or the like, the second tap would edit the next picture too.
   useChangeUnderFinger(session.images.value.length);
   const message = useRef<HTMLParagraphElement>(null);
   const [refusal, refusals] = [editor.errorText.value, editor.refusals.value];
   useEffect(() => {
     if (!refusal) return;
-    // The button that was pressed may be the last thing on the screen.
+    // The message is below the button, and may be off the screen.
     message.current!.scrollIntoView({ block: 'nearest' });
     ignoreTaps();
   }, [refusal, refusals]);
   return (
-    // While pieces or a collage are made, nothing may change under them.
+    // Nothing may change while slices or a collage are being made.
     <div inert={editor.busy.value}>
       <CardBox testId="pe-out">
         <div class={css.head}>

@@ -6,14 +6,14 @@ import type { ImageEditorState } from './image-editor-state.ts';
 import css from './image-strip.module.css';
 import { EditorItemPicture } from './item-picture.tsx';
 
-/** As many as fit the screen are drawn in one go. */
+/** The number of pictures that fit on the screen, and are drawn in one frame. */
 export const inSight = 4;
 
 interface StripProps {
   readonly editor: ImageEditorState;
 }
 
-/** The pictures in the order in which they will be published: to be selected, moved and removed. */
+/** The pictures in the order of publishing, with buttons to move and remove them. */
 export function ImageStrip({ editor }: StripProps) {
   const images = editor.session.images.value;
   const step = useDrawingSteps(Math.ceil(images.length / inSight));
@@ -71,7 +71,7 @@ export const NumberBadge = ({ number }: { number: number }) => <span class={css.
 
 const kindNames = { collage: '拼图', slice: '切片', '': '已修' } as const;
 
-/** Says what was done to a picture; nothing for one that is as it was picked. */
+/** A label for edited pictures. */
 export const EditedBadge = ({ image }: { image: EditorImage }) =>
   image.edited.value ? <span class={css.edited}>{kindNames[image.kind]}</span> : null;
 

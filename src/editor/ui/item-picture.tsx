@@ -2,7 +2,7 @@ import { MediaImageView } from '../../ui/pictures/images.tsx';
 import type { EditorImage } from '../session/editor-image.ts';
 import css from './item-picture.module.css';
 
-/** The picture as it is now, filling the place that it is given. */
+/** The picture with its edits, filling its container. */
 export function EditorItemPicture({ image }: { image: EditorImage }) {
   const preview = image.preview.value;
   if (preview) return <img class={css.filling} src={preview.picture.url} alt="" draggable={false} />;

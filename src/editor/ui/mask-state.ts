@@ -17,11 +17,11 @@ export interface MaskSettings {
   readonly blur: number;
   readonly brush: number;
   readonly color: string;
-  /** The colour was picked beside the usual ones. */
+  /** The colour isn't one of the two offered ones. */
   readonly isCustom: boolean;
 }
 
-/** Hides parts of the selected picture. */
+/** The state of the mask panel, which hides parts of the selected picture. */
 export class MaskState {
   readonly #session: EditorSession;
   readonly #settings: Signal<MaskSettings>;
@@ -46,7 +46,7 @@ export class MaskState {
     this.#settings.value = { ...this.settings.peek(), ...change };
   }
 
-  /** `shape` in the pixels of the picture that shows. */
+  /** `shape` is in pixels of the picture on the stage. */
   apply(shape: Edges | BrushStroke, stage: StagePicture): void {
     const shown = stage.shown.peek();
     if (!shown) return;
@@ -62,7 +62,9 @@ export class MaskState {
     this.#session.stepMarks(image, 1);
   }
 
-  /** The screen shows what they should hide: nobody may take it for hidden. */
+  /**
+   * Removes marks that could not be drawn. The screen shows what they should hide, so the user has to know.
+   */
   takeBackLost(image: EditorImage, count: number): void {
     this.#session.dropMarks(image, count);
     showSnackMessage('这一处没能遮住，请再试一次。');

@@ -2,7 +2,7 @@ import type { PictureSize } from '../../images/pixels/draw-part.ts';
 import type { Point } from '../../ui/touch/follow-grips.ts';
 import type { CellTransform } from '../collage/collage-settings.ts';
 
-/** How far the picture reaches over each edge of its cell. */
+/** How far the picture extends beyond each edge of its cell. */
 function overflowOf({ zoom }: CellTransform, cell: PictureSize, picture: PictureSize): Point {
   const scale = Math.max(cell.width / picture.width, cell.height / picture.height) * zoom;
   return {
@@ -11,7 +11,7 @@ function overflowOf({ zoom }: CellTransform, cell: PictureSize, picture: Picture
   };
 }
 
-/** The picture goes the way of the finger, as far as it still covers the cell. */
+/** Moves the picture with the finger, as far as it still covers the cell. */
 export function panCell(
   from: CellTransform,
   way: Point,
@@ -20,12 +20,12 @@ export function panCell(
 ): CellTransform {
   const room = overflowOf(from, cell, picture);
   const along = (pan: number, moved: number, most: number) =>
-    // Less than this is but a rounding.
+    // A smaller value is a rounding error.
     most > 1e-6 ? Math.max(-1, Math.min(1, pan + moved / most)) : 0;
   return { ...from, panX: along(from.panX, way.x, room.x), panY: along(from.panY, way.y, room.y) };
 }
 
-/** After zooming back: where nothing reaches over the edge any more, the picture lies in the middle. */
+/** After zooming out: centres the picture in a direction where it no longer extends beyond the cell. */
 export function settlePan(transform: CellTransform, cell: PictureSize, picture: PictureSize): CellTransform {
   if (transform.zoom > 1.0001) return transform;
   return panCell(transform, { x: 0, y: 0 }, cell, picture);

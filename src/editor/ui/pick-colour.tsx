@@ -15,7 +15,7 @@ const furtherColours = [
   '#6B7280',
 ];
 
-/** Offers the service's colours and some more; nothing when the user turns back. */
+/** Offers the service's colours and some more; `undefined` when the user goes back. */
 export const pickMarkColor = (colours: readonly string[], current: string): Promise<string | undefined> =>
   showStyledBottomSheet<string>((close) => (
     <>

@@ -10,13 +10,13 @@ export interface SliceSettings {
   readonly direction: SliceDirection;
 }
 
-/** Cuts across the height and the width, as shares of them, in order. */
+/** The cut lines as shares, in ascending order: `h` are horizontal, `v` vertical. */
 export interface SliceLines {
   readonly h: readonly number[];
   readonly v: readonly number[];
 }
 
-/** A multiple of the step at the very end is no cut any more. */
+/** Lines at every multiple of `step`, except at the very end. */
 function steps(step: number): readonly number[] {
   const lines = [];
   for (let place = step; place < 0.99; place += step) lines.push(place);
@@ -29,7 +29,7 @@ export function layOutSliceLines(
 ): SliceLines {
   if (mode === 'grid9') return { h: [1 / 3, 2 / 3], v: [1 / 3, 2 / 3] };
   if (mode === 'xhs') {
-    // Pieces of 3:4; a picture near that stays whole.
+    // Slices of 3:4. A picture of about that shape stays whole.
     if (height / width > 4 / 3 + 0.01) return { h: steps((width * 4) / 3 / height), v: [] };
     if (width / height > 0.76) return { h: [], v: steps((height * 3) / 4 / width) };
     return { h: [], v: [] };
@@ -48,10 +48,10 @@ export function slicePieces({ h, v }: SliceLines): readonly Edges[] {
   );
 }
 
-/** No piece gets narrower than this. */
+/** The smallest share that a slice can have. */
 const narrowest = 0.02;
 
-/** A cut goes to another place, as far as its neighbours let it. */
+/** Moves a line, but not past its neighbours. */
 export function moveSliceLine(lines: readonly number[], index: number, place: number): readonly number[] {
   const from = (lines[index - 1] ?? 0) + narrowest;
   const to = (lines[index + 1] ?? 1) - narrowest;

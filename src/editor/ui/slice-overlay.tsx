@@ -12,10 +12,10 @@ interface OverlayProps {
   readonly size: PictureSize;
 }
 
-/** The cut lines, and the number of each piece. */
+/** The cut lines, and the number of each slice. */
 export function SliceOverlay({ editor: { slice }, size: { width, height } }: OverlayProps) {
   const lines = slice.lines.value;
-  // Hundreds, as on a picture that is one long line, would hold up the page, and nobody could tell them apart.
+  // A very narrow picture could get hundreds of lines, which would be slow and useless.
   if (lines.h.length > height / leastGap || lines.v.length > width / leastGap) return null;
   return (
     <>
@@ -44,7 +44,7 @@ interface CutLineProps extends Pick<ImageEditorState, 'slice'> {
   readonly size: PictureSize;
 }
 
-/** Around it a finger moves the line instead of the page. The arrow keys move it too. */
+/** A touch on or near the line moves it instead of scrolling the page. The arrow keys move it too. */
 function CutLine({ slice, orientation, index, size: { width, height } }: CutLineProps) {
   const place = slice.lines.value[orientation][index]!;
   const isAcross = orientation === 'h';

@@ -13,12 +13,12 @@ import {
 
 const none: SliceLines = { h: [], v: [] };
 
-/** Cuts the selected picture into pieces. */
+/** The state of the slice panel, which cuts the selected picture. */
 export class SliceState {
   readonly #editor: ImageEditorState;
   readonly #settings = signal<SliceSettings>({ mode: 'even', count: 3, direction: 'auto' });
   readonly settings: ReadonlySignal<SliceSettings> = this.#settings;
-  /** Lines that the user has moved, with what they were moved for. */
+  /** Lines that the user has moved, and the `#key` that they are valid for. */
   readonly #moved = signal<{ readonly key: string; readonly lines: SliceLines } | undefined>(undefined);
   readonly #key = computed(() => {
     const { mode, count, direction } = this.settings.value;
@@ -59,7 +59,7 @@ export class SliceState {
     this.#moved.value = { key: this.#key.peek(), lines: { ...lines, [orientation]: moved } };
   }
 
-  /** The pieces take the picture's place. */
+  /** Replaces the picture by its slices. */
   apply(): Promise<void> {
     const { session, stage, selected } = this.#editor;
     const [image, rects] = [selected.peek(), this.pieces.peek()];

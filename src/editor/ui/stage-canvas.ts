@@ -5,11 +5,14 @@ import { isLong } from '../../images/pixels/size-limit.ts';
 import { canvasSizeFor, type StageRoom } from './stage-room.ts';
 
 interface CanvasContent extends PictureSize {
-  /** A picture that is cut or covered, not one that is being put together. */
+  /** On for a picture that is cut or marked, off for the preview of a collage. */
   readonly isPicture: boolean;
 }
 
-/** Where the canvas lies on the stage. Nobody could cut or cover a long picture as small as it fits: it can be enlarged. */
+/**
+ * The size and position of the canvas. Long pictures can be enlarged, as they would be too small to cut or
+ * mark.
+ */
 export class StageCanvas {
   readonly #room: Signal<StageRoom>;
   readonly #content: ReadonlySignal<CanvasContent | undefined>;
@@ -18,27 +21,27 @@ export class StageCanvas {
     const content = this.#content.value;
     return content?.isPicture === true && isLong(content);
   });
-  /** Nothing while there is nothing to show. */
+  /** `undefined` while there is nothing to show. */
   readonly size = computed(() => {
     const [content, { width, height }] = [this.#content.value, this.#room.value];
     const { scale } = this.zoom.placement.value;
     return content && canvasSizeFor(content, { width: width * scale, height: height * scale });
   });
-  /** The part of the screen through which it is seen. */
+  /** The visible area for the canvas, which may be larger when enlarged. */
   readonly frame = computed(() => {
     const [content, room] = [this.#content.value, this.#room.value];
     if (!content || !this.isZoomable.value) return this.size.value;
-    // A panorama gets no higher than that.
+    // A panorama never gets higher than at its largest zoom.
     const height = Math.min(room.height, editingZoom * canvasSizeFor(content, room).height);
     return { width: room.width, height };
   });
-  /** Where it begins in that part. */
+  /** The canvas's position in `frame`. */
   readonly place = computed(() => {
     const [frame, size, { x, y }] = [this.frame.value, this.size.value, this.zoom.placement.value];
     if (!frame || !size) return { x: 0, y: 0 };
     return { x: (frame.width - size.width) / 2 + x, y: (frame.height - size.height) / 2 + y };
   });
-  /** It follows its content no longer. */
+  /** Stops following the content. */
   readonly close: () => void;
 
   constructor(room: StageRoom, content: ReadonlySignal<CanvasContent | undefined>) {
@@ -49,7 +52,7 @@ export class StageCanvas {
     });
   }
 
-  /** True when it has another size now. */
+  /** True when the canvas's size has changed. */
   setRoom(room: StageRoom): boolean {
     const before = this.size.peek();
     this.#room.value = room;

@@ -9,13 +9,13 @@ import css from './stage-overlay.module.css';
 
 interface OverlayProps {
   readonly editor: ImageEditorState;
-  /** Of the canvas under it. */
+  /** The size of the canvas below. */
   readonly size: PictureSize;
 }
 
 const overlays = { collage: CollageOverlay, slice: SliceOverlay, mask: MaskOverlay };
 
-/** What follows the finger lies over the picture, which need not be painted with it. */
+/** Lines and marks that follow the finger. In a layer of their own, so that the picture isn't redrawn. */
 export function StageOverlay({ editor, size }: OverlayProps) {
   const Overlay = overlays[editor.panel.value];
   return (
@@ -59,7 +59,7 @@ function CollageOverlay({ editor: { collage, gestures } }: OverlayProps) {
   );
 }
 
-/** Four lines, each of which begins its dashes anew. */
+/** A rectangle of four separate lines, so that the dashes begin at each corner. */
 const edgesOf = ({ x, y }: Point, width: number, height: number): string =>
   `M${x} ${y}h${width}M${x + width} ${y}v${height}M${x + width} ${y + height}h${-width}M${x} ${y + height}v${-height}`;
 
@@ -87,7 +87,7 @@ function MarkBeingDrawn({ start, current }: { readonly start: Point; readonly cu
   );
 }
 
-/** Set already; the picture with it is on its way. */
+/** A mark that is set, but not drawn into the picture yet. */
 function PendingMark({ mark, size: { width, height } }: Pick<OverlayProps, 'size'> & { mark: MaskMark }) {
   const { rect, points } = mark;
   if (points) {
@@ -106,7 +106,7 @@ function PendingMark({ mark, size: { width, height } }: Pick<OverlayProps, 'size
   );
 }
 
-/** A path of one point shows as a dot. */
+/** The last point is doubled, so that a path of one point shows as a dot. */
 const Brush = ({ path, width }: { readonly path: readonly Point[]; readonly width: number }) => (
   <polyline
     class={css.brush}

@@ -13,7 +13,7 @@ import { BarePictures } from './bare-pictures.ts';
 interface Shown {
   readonly image: EditorImage;
   readonly picture: ScreenPicture;
-  /** How it came about before its marks. */
+  /** The recipe without the marks. */
   readonly base: Recipe | undefined;
   readonly marks: readonly MaskMark[];
 }
@@ -28,8 +28,8 @@ const marksOf = ({ recipe }: EditorImage): readonly MaskMark[] => {
 const baseOf = (image: EditorImage) => beforeMarks(image.capture()).recipe;
 
 /**
- * The selected picture at the size of the screen. It follows the recipe: whatever happens in whatever order, what
- * shows in the end is what the recipe says.
+ * The selected picture at the size of the screen. It is redrawn until it matches the recipe, whatever happens
+ * meanwhile.
  */
 export class StagePicture {
   readonly #wanted: ReadonlySignal<EditorImage | undefined>;
@@ -37,23 +37,23 @@ export class StagePicture {
   readonly #work: PictureWork;
   readonly #onLostMarks: (image: EditorImage, count: number) => void;
   readonly #drawn = signal<Shown | undefined>(undefined);
-  /** What the worker holds. */
+  /** What the worker's copy shows. */
   readonly #copy = signal<Omit<Shown, 'picture'> | undefined>(undefined);
   readonly #failed = signal<{ readonly image: EditorImage; readonly text: string } | undefined>(undefined);
-  /** Never the pixels of another picture. */
+  /** `undefined` while the drawn picture is that of another selection. */
   readonly shown = computed(() =>
     this.#drawn.value?.image === this.#wanted.value ? this.#drawn.value : undefined,
   );
-  /** Why it can't be shown. */
+  /** Why the picture can't be shown; empty without a problem. */
   readonly problem = computed(() =>
     this.#failed.value?.image === this.#wanted.value ? (this.#failed.value?.text ?? '') : '',
   );
-  /** Nothing can be done to it yet. */
+  /** The picture isn't ready for editing yet. */
   readonly isLoading = computed(() => {
     const wanted = this.#wanted.value;
     return !!wanted && !this.problem.value && this.#copy.value?.image !== wanted;
   });
-  /** Set already, and not yet to be seen. */
+  /** Marks that are set, but not drawn yet. */
   readonly pendingMarks = computed(() => {
     const shown = this.shown.value;
     return shown ? marksOf(shown.image).filter((mark) => !shown.marks.includes(mark)) : noMarks;
@@ -66,8 +66,8 @@ export class StagePicture {
   readonly #stop: () => void;
 
   /**
-   * `side`: how many pixels a picture is to have along its longer side. `onLostMarks`: the last marks could not be
-   * drawn, and hide nothing on the screen.
+   * `side` gives the wanted length of the longer side. `onLostMarks` is called when the last marks could not
+   * be drawn, so that the screen still shows what they should hide.
    */
   constructor(
     wanted: ReadonlySignal<EditorImage | undefined>,
@@ -116,7 +116,7 @@ export class StagePicture {
 
   async #follow(): Promise<void> {
     this.#isRunning = true;
-    // The signals read from here on are no concern of the effect.
+    // Continue outside the effect, so that it doesn't subscribe to the signals read below.
     await Promise.resolve();
     for (let next = this.#next(); next; next = this.#next()) await this.#draw(next);
     this.#isRunning = false;
@@ -154,14 +154,14 @@ export class StagePicture {
       this.#failures = 0;
       if (marks.length === 0 && this.#isHeld(image)) this.#bare.keep(image, picture);
       this.#show({ image, picture, base, marks });
-      // The same picture serves the lists, unless they have gone on: they would show again what is hidden by now.
+      // Use it as the preview too, unless the recipe has changed: it could show what is hidden by now.
       if (this.#wanted.peek() === image && image.recipe.peek() === recipe) {
         image.show({ picture: picture.share(), recipe, side: this.#side() });
       }
     } catch (error) {
       this.#copy.value = undefined;
       this.#work.end();
-      // The worker may have run out of memory: with a new one, or with other marks, it works more often than not.
+      // The worker may have run out of memory: usually a new one succeeds.
       if (++this.#failures < 2 || this.#wanted.peek() !== image || marksOf(image) !== marks) return;
       this.#failures = 0;
       const drawn = this.#drawn.peek();
@@ -171,18 +171,19 @@ export class StagePicture {
         return;
       }
       this.#failed.value = { image, text: error instanceof ApiError ? error.message : unreadableText };
-      // What shows may still bear a mark that was taken back, and so is in no file.
+      // The old picture may show a mark that was undone, and that no file will have.
       this.#show(undefined);
       if (image.preview.peek()?.recipe !== image.recipe.peek()) image.show(undefined);
     }
   }
 
-  /** False when another picture is wanted meanwhile. */
+  /** False when another picture was selected meanwhile. */
   async #open(image: EditorImage, base: Recipe | undefined): Promise<boolean> {
     const bare = this.#bare.planOf(image);
     const whole = await this.#basePlan(image);
     if (!whole) return false;
-    // What is blurred in it has to be drawn anew beside each colour, which a small picture can't give.
+    // Blurs in it are redrawn with each solid mark beside them, which needs the full plan instead of a small
+    // copy.
     const plan = bare && !isBlended(whole) ? bare : whole;
     this.#copy.value = undefined;
     await this.#work.openCopy(plan, this.#side());

@@ -12,12 +12,12 @@ interface StageProps {
   readonly editor: ImageEditorState;
 }
 
-/** The canvas as large as the screen allows, with what the panel shows on it. */
+/** The canvas, as large as the screen allows, with the overlay of the open panel. */
 export function StageView({ editor }: StageProps) {
   const stage = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     const element = stage.current!;
-    // It also calls back at the start, before anything is painted.
+    // The observer also reports the first size, before anything is painted.
     const size = new ResizeObserver(() =>
       editor.setRoom(stageRoom(element.clientWidth - 2 * stageEdge, innerHeight, devicePixelRatio)),
     );
@@ -58,7 +58,8 @@ function Canvas({ editor, size }: StageProps & { readonly size: PictureSize }) {
       >
         {panel === 'collage' && <CollageCells editor={editor} />}
         {picture && (
-          // The former one stays until the next can be seen, but only while it is of the same picture.
+          // With the same key the old image stays until the new one is loaded. For another picture it must
+          // not.
           <img
             key={editor.selected.value?.id}
             src={picture.url}

@@ -6,7 +6,7 @@ import { photo, screenPicture, testSession } from '../session/test-session.ts';
 import { ImageEditorState } from './image-editor-state.ts';
 import { stageRoom } from './stage-room.ts';
 
-/** For tests: an editor over photos, those of 400 × 300 pixels on a canvas of the same size. */
+/** An editor with photos. Those of 400 × 300 pixels have a canvas of the same size. */
 export async function testEditor(
   count = 2,
   {
@@ -41,7 +41,7 @@ export const ready = (editor: ImageEditorState) =>
     if (editor.isLoading.value) throw new Error('The pictures are still on their way.');
   });
 
-/** One finger along these points. */
+/** Moves one finger along these points. */
 export function stroke(
   { gestures }: ImageEditorState,
   points: readonly (readonly [x: number, y: number])[],

@@ -3,7 +3,7 @@ import { useLayoutEffect } from 'preact/hooks';
 import type { Point } from '../../ui/touch/follow-grips.ts';
 import type { CanvasGestures } from './canvas-gestures.ts';
 
-/** Follows each finger from where it goes down around the canvas until it leaves. */
+/** Follows each finger that touches the canvas or its surroundings, until it lifts. */
 export function useCanvasTouches(
   frame: RefObject<HTMLElement | null>,
   canvas: RefObject<HTMLElement | null>,
@@ -11,13 +11,13 @@ export function useCanvasTouches(
 ): void {
   useLayoutEffect(() => {
     const element = frame.current!;
-    // Where the canvas was when the first finger came: what stands above it may have changed since the last touch.
+    // The canvas's position at the first touch, as it may have moved on the page since the last gesture.
     let origin: Point = { x: 0, y: 0 };
     const pointOf = ({ clientX, clientY }: MouseEvent) => ({ x: clientX - origin.x, y: clientY - origin.y });
     const down = (event: PointerEvent) => {
       if (event.button !== 0) return;
       if (event.isPrimary) {
-        // One that left unseen, as when the app was hidden, would count for ever.
+        // A finger whose end was missed, as when the app was hidden, would count for ever.
         gestures.forget();
         const { left, top } = canvas.current!.getBoundingClientRect();
         origin = { x: left, y: top };
@@ -30,7 +30,7 @@ export function useCanvasTouches(
       gestures.move(event.pointerId, (places.length > 0 ? places : [event]).map(pointOf));
     };
     const up = (event: PointerEvent) => gestures.up(event.pointerId, event.type !== 'pointerup');
-    // What a finger draws is no scrolling: the browser would take the next tap for the end of it.
+    // Prevents scrolling while drawing: otherwise the browser would take the next tap for its end.
     const hold = (event: TouchEvent) => {
       if (gestures.active.peek() && event.cancelable) event.preventDefault();
     };

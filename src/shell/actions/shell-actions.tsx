@@ -14,9 +14,9 @@ import { openGuestLogin, requireSignedIn } from '../sign-in-flow.tsx';
 /** What the shell's own buttons open, beside plain links. */
 export type ActionName = 'upload' | 'scan' | 'notifications' | 'settings';
 
-/** What such a page leaves to be done when it closes. */
+/** What the shell has to do once such a page has closed. */
 export interface ActionResult {
-  /** Where the user goes on. */
+  /** The route to open next. */
   readonly path?: string;
   /** The path is meant for the service's page, also where there is a native screen. */
   readonly isWebPath?: boolean;
@@ -25,13 +25,13 @@ export interface ActionResult {
   readonly reloadsAccount?: boolean;
 }
 
-/** `link`: what has led there, where it was no button. */
+/** `link`: the link that opened the page; `undefined` after a tap on a button. */
 export type ActionPage = (close: (result?: ActionResult) => void, link?: RouteLink) => ComponentChildren;
 
 interface ActionContext {
   readonly controller: AppController;
   readonly navigation: NavigationState;
-  /** Leads there, whatever lies over the shell. */
+  /** Opens a path, and closes what lies over the shell. */
   readonly opener: Pick<PathOpener, 'openRoute' | 'openPath'>;
   readonly badge: NotificationBadge;
   readonly web: Pick<ShellWebPage, 'reload' | 'openNotifications'>;
@@ -59,7 +59,7 @@ export class ShellActions {
 
   async upload(webPath = '/upload'): Promise<void> {
     if (!(await requireSignedIn(this.#context.controller, 'upload'))) return;
-    // The app's own page shows its works to everybody: what is for the private library goes through the web page.
+    // The app's own upload page publishes works. For the private library there is only the service's page.
     if (parseRouteLink(webPath).query.get('dest') === 'library') {
       this.#context.opener.openPath(webPath);
       return;
@@ -115,7 +115,7 @@ export class ShellActions {
     await openGuestLogin(this.#context.controller);
   }
 
-  /** One of them is, be it under others. */
+  /** Whether one of these pages is open, be it under others. */
   get isOpen(): boolean {
     return layers.layers.some(({ id, leaving }) => id === this.#lastPageId && !leaving);
   }

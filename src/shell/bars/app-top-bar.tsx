@@ -12,7 +12,7 @@ export interface AppTopBarProps {
   readonly onScan: () => void;
   readonly onSignIn: () => void;
   readonly onNotifications: () => void;
-  /** Stands in place of the logo and the search field. */
+  /** With it, a back button replaces the logo and the search field. */
   readonly onBack?: () => void;
   readonly search?: SearchBarState;
 }

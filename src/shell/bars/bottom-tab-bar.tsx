@@ -6,7 +6,7 @@ import { type MainTab, mainTabForPath, mainTabs, type TabSlot } from '../navigat
 import css from './bottom-tab-bar.module.css';
 
 interface BottomTabBarProps {
-  /** What is shown now. */
+  /** The in-app path that is shown now. */
   readonly route: string;
   /** Three entries that the user has chosen, or none. */
   readonly slots: readonly TabSlot[];
@@ -18,11 +18,11 @@ interface BottomTabBarProps {
 const builtIn = ['search', 'following', 'ranking'] as const;
 const isBuiltIn = (id: string): id is (typeof builtIn)[number] => builtIn.some((tab) => tab === id);
 
-/** The navigation bar. In the cell of the place where the user is stands the way home. */
+/** The navigation bar. The cell of the current place shows "首页" instead, which leads home. */
 export function BottomTabBar({ route, slots, moreLabel, onTab, onOpen }: BottomTabBarProps) {
   const activeSlot = activeSlotId(slots, route);
   const currentTab = activeSlot ? undefined : mainTabForPath(route);
-  // The way home comes under the finger that has just opened the place.
+  // After a tap "首页" appears under the finger: a double tap must not press it.
   useChangeUnderFinger(activeSlot ?? currentTab);
   const home = (
     <TabButton icon={icons.home} label="首页" isCurrent testId="tab-home" onTap={() => onOpen('/')} />

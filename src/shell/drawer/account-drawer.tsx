@@ -10,7 +10,7 @@ import { type DrawerEntry, guestMenu, memberMenu } from './menu.ts';
 interface AccountDrawerProps {
   readonly isGuest: boolean;
   readonly account: AccountSummary | undefined;
-  /** None until the service has told. */
+  /** `undefined` until it has loaded. */
   readonly vipBar: VipBarInfo | undefined;
   readonly onOpenPath: (path: string) => void;
   readonly onSignIn: () => void;

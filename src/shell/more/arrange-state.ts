@@ -50,7 +50,7 @@ export class ArrangeState extends ScreenState {
     this.#lists.value = regroup(layout);
   }
 
-  /** What was done, for the layout that the service has when it is saved. */
+  /** All changes made here. They are applied to the layout that the service has when they are saved. */
   get steps(): readonly ArrangeStep[] {
     return this.#steps;
   }

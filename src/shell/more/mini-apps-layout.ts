@@ -64,7 +64,7 @@ function readMiniAppEntry(item: JsonObject): MiniAppEntry {
   };
 }
 
-/** They have their places in the drawer. */
+/** Entries of the drawer, which the page "更多" leaves out. */
 export const reservedIds: ReadonlySet<string> = new Set(['favorites', 'history', 'library', 'creator_card']);
 
 const builtInSlots = ['search', 'following', 'ranking'];
@@ -76,7 +76,7 @@ export const slotsOf = (layout: MiniAppsLayout | undefined): readonly MiniAppEnt
 export const entryWithId = (layout: MiniAppsLayout, id: string): MiniAppEntry | undefined =>
   layout.entries.find((entry) => entry.id === id);
 
-/** The entries of the home page; what the service does not know is left out. */
+/** The entries of the home page; ids without an entry are left out. */
 export const homeToolEntries = (layout: MiniAppsLayout): readonly HomeTool[] =>
   layout.homeCards.flatMap((id): HomeTool[] => {
     const entry = entryWithId(layout, id);

@@ -17,7 +17,7 @@ export interface NavOptionGroup {
   readonly options: readonly NavOption[];
 }
 
-/** Asks for one of several; nothing when the sheet is dismissed. */
+/** Asks for one of several; `undefined` when the sheet is dismissed. */
 export function showNavOptionsSheet(
   title: string,
   groups: readonly NavOptionGroup[],

@@ -7,16 +7,16 @@ export interface NativeScreen {
   readonly id: number;
   readonly root: NativeRoot;
   readonly path: string;
-  /** What it has open closes first. */
+  /** Called on back: each closes what is open within the screen, and says whether there was anything. */
   readonly backHandlers: BackHandler[];
-  /** Whether something would be lost with it. */
+  /** Each tells whether unsaved input would be lost with the screen. */
   readonly unsavedWork: (() => boolean)[];
 }
 
 interface LeavingOptions {
   /** The shown screen is done with: it doesn't stay behind the next one. */
   readonly dropsShown: boolean;
-  /** Unless something would be lost with it. */
+  /** With `dropsShown`: the screen stays all the same if it holds unsaved input. */
   readonly keepsWork?: boolean;
 }
 
@@ -32,9 +32,9 @@ export class DrawnScreens {
   readonly #shown = signal<NativeScreen | undefined>(undefined);
   #lastId = 0;
 
-  /** The shown one among them. */
+  /** All drawn screens, the shown one among them. */
   readonly all: ReadonlySignal<readonly NativeScreen[]> = this.#all;
-  /** None while what lies under them is to be seen. */
+  /** `undefined` while the web page under the screens is to be seen. */
   readonly shown: ReadonlySignal<NativeScreen | undefined> = this.#shown;
 
   /** Shows a new screen, or the one of its kind that holds unsaved work. */
@@ -53,7 +53,7 @@ export class DrawnScreens {
     else this.#show(behind[at]!, [...behind.slice(0, at), ...behind.slice(at + 1).filter(holdsWork)]);
   }
 
-  /** Shows what lies under the screens. */
+  /** Shows the web page under the screens. */
   uncover(leaving: LeavingOptions): void {
     batch(() => {
       this.#all.value = this.#left(leaving);
@@ -65,7 +65,7 @@ export class DrawnScreens {
     this.#all.value = without(this.#all.peek(), screen);
   }
 
-  /** Whatever they hold; the shown one stays, or is drawn anew. */
+  /** Removes all hidden screens, even with unsaved input. The shown one stays, or is drawn anew. */
   dropHidden({ redraws }: { readonly redraws: boolean }): void {
     const shown = this.#shown.peek();
     if (shown && redraws) this.#showNew(shown.root, shown.path, []);

@@ -1,16 +1,19 @@
 import type { AppDependencies } from '../../platform/dependencies.ts';
 import { parseIncomingLink } from './incoming-link.ts';
 
-/** With all its waits, no page takes longer to open. */
+/** No page takes longer than this to open, all timeouts included. */
 const longestOpeningMs = 120_000;
 
-/** From other apps come whole addresses; a bare path is where this one wants to go on after its picker. */
+/**
+ * Other apps hand over whole addresses. The bare path is the app's own: it leads back to the uploads if the
+ * phone ended the app behind the file picker.
+ */
 const pathOf = (link: string, service: AppDependencies['service']) =>
   link === '/upload' ? link : parseIncomingLink(link, service);
 
 /**
- * The link that another app handed over, kept until its page has opened: over a sign-in, what the service
- * asks for first, and an app that is loaded anew.
+ * The link that another app handed over, kept until its page has opened: through a sign-in, the steps that
+ * the service asks for first, and a reload of the app.
  */
 export class KeptLink {
   readonly #deps: Pick<AppDependencies, 'incomingLinks' | 'service' | 'clock'>;
@@ -33,7 +36,7 @@ export class KeptLink {
     return this.#link !== '';
   }
 
-  /** The path of the page, which is to open now. */
+  /** The path to open now. The link is no longer kept then. */
   take(): string | undefined {
     const link = this.#link;
     if (!link) return undefined;
@@ -44,8 +47,8 @@ export class KeptLink {
   }
 
   /**
-   * Whoever signs in over its page may lose the whole app meanwhile, as while a code is read in another one. Gives
-   * what ends that; nothing is kept for who has left the page.
+   * Keeps the link again while a guest signs in over its page: the phone may end the app while they look up a
+   * code in another one. Gives the function that ends this. Does nothing once the page has been left.
    */
   hold(isOpen: (path: string) => boolean): () => void {
     const { link } = this.#opened;
@@ -57,7 +60,9 @@ export class KeptLink {
     };
   }
 
-  /** The page that was just being opened was the first to hear of the end, and has not come. */
+  /**
+   * If the session has ended while the link's page was opening, the link is kept for after the next sign-in.
+   */
   sessionEnded(): void {
     const { link, at } = this.#opened;
     this.#opened = { link: '', at: 0 };

@@ -178,7 +178,7 @@ export function nativePageForLink(link: RouteLink, features: NativeFeatures): Na
     .find((page) => page && features.has(page));
 }
 
-/** They show nothing but what a user has: a guest would open them in vain. */
+/** Screens and pages that only show what belongs to a user: a guest has to sign in first. */
 const ofUsers: ReadonlySet<NativeRoot | NativePage> = new Set([
   ...bookingRules.map(([, screen]) => screen),
   'billing',
@@ -202,7 +202,7 @@ export const isForUsers = (link: RouteLink, features: NativeFeatures): boolean =
   return shown !== undefined && ofUsers.has(shown);
 };
 
-/** Pages read names and codes from their path. */
+/** Pages decode names and codes from their path, which fails on a broken "%" sequence. */
 function isDecodable(path: string): boolean {
   try {
     decodeURIComponent(path);

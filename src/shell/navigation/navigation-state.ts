@@ -24,7 +24,7 @@ interface NavigationOptions {
   readonly clock: Clock;
   /** The entries that the user has put into the navigation bar. */
   readonly slots: () => readonly TabSlot[];
-  /** Back was pressed where nothing is left to go back to; the second time in a row it is meant. */
+  /** Back was pressed where nothing is left to go back to. The second press in a row closes the app. */
   readonly onLastBack: (isSecond: boolean) => void;
 }
 
@@ -49,7 +49,7 @@ export class NavigationState
 
   /** All that are drawn, the shown one among them. */
   readonly screens: ReadonlySignal<readonly NativeScreen[]> = this.#drawn.all;
-  /** None while the web page is to be seen. */
+  /** `undefined` while the web page is to be seen. */
   readonly shown: ReadonlySignal<NativeScreen | undefined> = this.#drawn.shown;
   /** The in-app path of what is shown. */
   readonly route: ReadonlySignal<string> = computed(() => this.shown.value?.path ?? this.#web.path.value);
@@ -60,7 +60,7 @@ export class NavigationState
     this.#lastBack = new LastBack(options.clock);
   }
 
-  /** The first place. The web page loads behind a native screen too, once that has had its time. */
+  /** Shows the first place. If that is a native screen, the web page behind it loads a little later. */
   start(path: string): void {
     const { routes } = this.#options;
     const link = parseRouteLink(path);

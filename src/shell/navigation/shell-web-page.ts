@@ -3,7 +3,7 @@ import type { ReadonlySignal } from '@preact/signals';
 /** What there is to show of a web page's loading. */
 export interface WebPageState {
   readonly isLoading: boolean;
-  /** What was asked for has not begun to show: what is in view is something else. */
+  /** The requested page has not begun to show: what is in view is another one, or nothing. */
   readonly isArriving: boolean;
   /** A page has been shown since the app started. */
   readonly hasLoaded: boolean;
@@ -13,18 +13,18 @@ export interface WebPageState {
 /** The one web page that always lies under the native screens, as the shell sees it. */
 export interface ShellWebPage {
   readonly state: ReadonlySignal<WebPageState>;
-  /** Where the page shows. It has one place for as long as the shell stands. */
+  /** The iframe of the page. It must not be moved within the document: that would load the page anew. */
   readonly element: HTMLElement;
-  /** How many steps its history has behind what is shown, or about to be. */
+  /** How many pages its history has before the one that is shown or loading. */
   readonly position: number;
   /** Loads an in-app path, in the user's web session where there is a user. A later call overtakes this one. */
   load(path: string): void;
   goBack(): void;
   /** Shows an earlier page of its history as it was left; false when that cannot be. */
   returnTo(position: number, path: string): boolean;
-  /** What is shown, or was to be shown, once more. */
+  /** Loads the page again that is shown, or that failed to show. */
   reload(): void;
-  /** It is seen again: what was saved in the app meanwhile shows there too. */
+  /** Call it when the page is in view again: it reloads if something was saved in the app meanwhile. */
   catchUp(): Promise<void>;
   /** Opens the page's own list of notifications. */
   openNotifications(): void;

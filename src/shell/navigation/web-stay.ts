@@ -2,19 +2,21 @@ import { type ReadonlySignal, signal } from '@preact/signals';
 import type { Clock } from '../../platform/dependencies.ts';
 import type { ShellWebPage } from './shell-web-page.ts';
 
-/** The web page, as far as its history goes. */
+/** What a stay needs of the web page. */
 export type WebHistory = Pick<ShellWebPage, 'position' | 'load' | 'goBack' | 'returnTo'>;
 
 /** How the web page was left, for the way back. */
 export type LeftWebPage =
-  /** Where its own history stood, and where the stay on it had begun. */
+  /** `position` in the page's own history, and `start`, the position at which the stay had begun. */
   | { readonly is: 'kept'; readonly position: number; readonly start: number }
-  /** It was covered before it had come: where it stands among the others was not known yet. */
+  /** It was covered before it had loaded: its position in the history was not known yet. */
   | { readonly is: 'coming' }
   /** It was a former user's: it has to load anew. */
   | { readonly is: 'lost' };
 
-/** Web pages share the processor with the app: one that nobody sees leaves it to the first screen. */
+/**
+ * A web page that nobody sees starts to load only after this time, as it would slow down the first screen.
+ */
 const firstScreenMs = 3000;
 /** A page that leads on within this time after it came to the front is no place to go back to. */
 const glimpseMs = 3000;
@@ -26,11 +28,11 @@ export class WebStay {
   readonly #path = signal('/');
   readonly path: ReadonlySignal<string> = this.#path;
   #start = 0;
-  /** It begins with the next page that shows. */
+  /** The stay begins with the next page that shows. */
   #isArriving = true;
-  /** Where it has begun already, when it is one that goes on. */
+  /** For a stay that goes on: the position at which it began. */
   #earlierStart: number | undefined;
-  /** When it came to the front as it was: it may only lead on. */
+  /** When the web page last came to the front without loading. It may lead on to another one at once. */
   #glimpsedAt = Number.NEGATIVE_INFINITY;
   #waiting: ReturnType<typeof setTimeout> | undefined;
 
@@ -39,7 +41,7 @@ export class WebStay {
     this.#clock = clock;
   }
 
-  /** Behind a native screen, once that has had its time. */
+  /** Loads the page later, as it lies behind a native screen, which needs the processor first. */
   loadLater(path: string): void {
     this.#path.value = path;
     this.#waiting = setTimeout(() => this.#load(path), firstScreenMs);
@@ -59,7 +61,7 @@ export class WebStay {
     this.#glimpsedAt = this.#clock.elapsed();
   }
 
-  /** For another user. */
+  /** Loads the page again for another user. */
   reload(): void {
     this.#isArriving = true;
     this.#load(this.#path.peek());

@@ -30,7 +30,7 @@ export function ConsentGate({ onAccept, onExit }: ConsentGateProps) {
     return declined;
   });
   useLayoutEffect(() => {
-    // A `:has()` there would look at each change of the whole app.
+    // A class on the root element: the browser would check a `:has()` there at each change of the whole app.
     const { classList } = document.documentElement;
     classList.add(css.phoneFont!);
     return () => classList.remove(css.phoneFont!);

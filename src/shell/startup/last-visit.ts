@@ -11,8 +11,8 @@ export type NextStage = 'main' | 'login';
 export const consentKey = 'privacy_consent_v1';
 
 /**
- * What the service said last, and where that led. The next start begins with it, while it asks anew. Who hasn't
- * agreed to what this version asks for has not been here before.
+ * What the service said last, and where that led. The next start begins with it, while it asks anew. Without
+ * consent to the present terms it counts as a first visit.
  */
 export class LastVisit {
   readonly #note: StartNote;
@@ -50,14 +50,14 @@ export class LastVisit {
     this.#keep({ nav: undefined });
   }
 
-  /** The user has agreed: from now on there is something to keep. */
+  /** The user has agreed: from now on visits are remembered. */
   begin(): void {
     if (this.#known.consent) return;
     this.#known = { ...this.#read(), consent: consentKey };
     this.#note.write(JSON.stringify(this.#known));
   }
 
-  /** The phone has lost the agreement, and the user may decline this time. */
+  /** For a phone that has lost the user's consent: this time they may decline. */
   forget(): void {
     this.#note.write('');
     this.#known = {};
@@ -73,7 +73,7 @@ export class LastVisit {
     const known = this.#read();
     this.#known = known.consent ? { ...known, ...news } : known;
     const text = JSON.stringify(this.#known);
-    // Mostly nothing has changed, and the first screen waits.
+    // Writes only what has changed, as writing delays the first screen.
     if (text !== JSON.stringify(known)) this.#note.write(text);
   }
 }

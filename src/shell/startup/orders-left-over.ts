@@ -3,7 +3,7 @@ import { type AppScope, useAppScope } from '../../app-scope.ts';
 import { hasOrdersUnderWay } from '../../billing/payment/orders-under-way.ts';
 import { whenIdle } from '../../platform/idle-time.ts';
 
-/** Who has paid in an earlier run hears of it, wherever they are in this one. */
+/** Tells users of payments made in an earlier run of the app, on whatever screen they are. */
 export function useOrdersLeftOver(): void {
   const app = useAppScope();
   const session = app.session.value;
@@ -13,7 +13,7 @@ export function useOrdersLeftOver(): void {
   }, [app, session]);
 }
 
-/** Without any, the code that follows them is not loaded. */
+/** Loads the code for payments only if there are such orders. */
 async function followOrders(app: AppScope, isCurrent: () => boolean): Promise<void> {
   if (!(await app.api.turn.coming) || !isCurrent() || !(await hasOrdersUnderWay(app))) return;
   await whenIdle();

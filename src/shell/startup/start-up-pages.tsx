@@ -13,7 +13,7 @@ export function StartupErrorView({ message, onRetry }: { message: string; onRetr
   return <OfflineNotice title="连不上 Tavlo" message={message} onRetry={onRetry} testId="startup-offline" />;
 }
 
-/** What the browser allows meanwhile holds only for a page that it loads anew. */
+/** A permission that the user gives in the browser's settings takes effect only after a reload. */
 export function StorageRefusedView({ message }: { message: string }) {
   return (
     <NoticePage

@@ -63,7 +63,7 @@ const loadInstallViews = async () => ({
   ...(await import('../../update/update-panel.tsx')),
 });
 
-/** Until their code has come, or when it doesn't, the page has its plain buttons. */
+/** `undefined` until their code has loaded, or if that fails: then the page shows its plain buttons. */
 function useInstallViews(isWanted: boolean) {
   const [views, setViews] = useState<Awaited<ReturnType<typeof loadInstallViews>>>();
   useEffect(() => {

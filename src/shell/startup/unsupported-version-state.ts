@@ -11,7 +11,7 @@ type Controller = Pick<
   'api' | 'config' | 'deps' | 'openUpdateDownloadUrl' | 'stage' | 'start'
 >;
 
-/** The ways on from a version that no longer works with the service. Each asks the app's host first. */
+/** What the user can do when this version no longer works. Each step asks the app's host first. */
 export class UnsupportedVersionState extends ScreenState {
   readonly #controller: Controller;
   readonly #doing = signal<Step | undefined>(undefined);
@@ -34,7 +34,7 @@ export class UnsupportedVersionState extends ScreenState {
     await this.#unlessNewBuild('download', async () => this.#controller.openUpdateDownloadUrl());
   }
 
-  /** Asking the service alone would leave the refused version running, whatever the host has by now. */
+  /** Tries the host's newer build first: whatever the service replies, the refused version would run on. */
   async checkAgain(): Promise<void> {
     await this.#unlessNewBuild('check', async (isKnown) => {
       await this.#controller.start();
@@ -46,8 +46,8 @@ export class UnsupportedVersionState extends ScreenState {
   }
 
   /**
-   * On a slow network the host takes its time: a second tap meanwhile does nothing. Without its answer it isn't known
-   * whether there is a newer build.
+   * Loads a newer build from the host, or else calls `goOn`: with false when the host didn't answer. On a
+   * slow network this takes a while, and a second tap meanwhile does nothing.
    */
   async #unlessNewBuild(step: Step, goOn: (isKnown: boolean) => Promise<void>): Promise<void> {
     await this.run(async () => {

@@ -29,7 +29,7 @@ export async function runBridgeMessage(text: string, context: BridgeContext): Pr
       page.reload();
       break;
     case 'upload':
-      // Whatever the page names beside it: only an address of the upload itself says more.
+      // The page may name any address with it: only one below "/upload" counts.
       owner.open(link && isUnder(link.pathname, '/upload') ? link.pathname + link.search : '/upload');
       break;
     case 'scan':

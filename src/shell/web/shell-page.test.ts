@@ -13,7 +13,10 @@ const site = 'https://www.tavlo.test';
 const signingIn = (path: string, code = 'c', host = site) =>
   `${host}/app/session?code=${code}&next=${encodeURIComponent(path)}`;
 
-/** The shell's page on a phone; `calls` tells what the web view and the shell were told to do since. */
+/**
+ * The shell's page on a phone. `loads` gives what the web view was told to load, `told` what the shell was
+ * asked for.
+ */
 async function startPage({ isGuest = false, hasWayBack = false, features = {} } = {}) {
   const service = {
     webSession: (): TestAnswer | Promise<TestAnswer> => ({ json: { ok: true, code: 'c' } }),
@@ -50,7 +53,7 @@ async function startPage({ isGuest = false, hasWayBack = false, features = {} } 
   onTestFinished(() => page.close());
   const view = phone.webViews[0]!;
   const { callbacks } = view;
-  /** A page begins and, unless it failed, is finished. */
+  /** The web view tells that a page begins, and that it is finished or has failed. */
   const arrive = (path: string, status = 200) => {
     const url = new URL(path, site);
     callbacks.pageStarted(url);
@@ -252,7 +255,7 @@ test('a page seen again loads anew after a save in the app, where the service is
   expect(await refreshes()).toBe(1);
   arrive('/plan');
   expect(await refreshes()).toBe(0);
-  // One further back in the history may come as it was.
+  // A page that the user goes back to may show an old state.
   view.position = 1;
   await save();
   await open('/next');

@@ -15,10 +15,12 @@ import { requestWebSessionUrl, sessionPath } from './web-session.ts';
 /** A web session that is lost again within this time will not hold the next time either. */
 const shortestSessionMs = 20_000;
 
-/** The shell's one web page: in the user's web session, and with an ear for what it asks of the app. */
+/**
+ * The shell's one web page. It signs the user in to the service's pages, and does what they ask of the app.
+ */
 export class ShellPage extends WebPage implements ShellWebPage {
   readonly #owner: WebPageOwner;
-  /** The app's session and the host from which the shown page knows the user. */
+  /** The app session and the host for which the shown page is signed in; empty for neither. */
   #webSession = '';
   #nextWebSession = '';
   #lastLossAt = Number.NEGATIVE_INFINITY;
@@ -26,9 +28,9 @@ export class ShellPage extends WebPage implements ShellWebPage {
   /** The user chose the service's page for uploading over the app's own. */
   #usesWebUpload = false;
   #opensNotifications = false;
-  /** How much had been changed in the app when each step of the history was asked for. */
+  /** For each page of the history: how much had been saved in the app when the page was requested. */
   readonly #changesBefore = new Map<number, number>();
-  /** The same for what is asked for now. */
+  /** The same for the page that is loading now. */
   #changesAsked: number | undefined;
 
   constructor(controller: AppController, owner: WebPageOwner) {
@@ -64,7 +66,7 @@ export class ShellPage extends WebPage implements ShellWebPage {
 
   async catchUp(): Promise<void> {
     if (!this.#isOutdated) return;
-    // Out of the service's reach, what stands there would make way for an error.
+    // Checks that the service can be reached: otherwise the reload would replace the page by an error.
     const { api } = this.controller;
     const request = { method: 'HEAD', url: api.hosts.apiUri('/'), headers: api.headers() };
     const answer = await this.newestIfAny('reach', (signal) => api.send({ ...request, signal }));
@@ -128,9 +130,9 @@ export class ShellPage extends WebPage implements ShellWebPage {
       }
       return false;
     }
-    // The page that signs in leads on at once; it begins only when it could not.
+    // The page that signs in redirects at once. If it shows, the sign-in has failed.
     this.#webSession = url.pathname === sessionPath ? '' : this.#nextWebSession;
-    // An earlier page that comes back unasked may show what it did then.
+    // A page that comes back from the history without a request keeps its number: it may show its old state.
     if (this.#changesAsked !== undefined) this.#changesBefore.set(this.position, this.#changesAsked);
     this.#changesAsked = undefined;
     this.view.runScript({ name: 'shim' });
@@ -156,7 +158,7 @@ export class ShellPage extends WebPage implements ShellWebPage {
     this.#owner.back();
   }
 
-  /** The service asks who is there. */
+  /** The service's page asks for a sign-in: there is no web session, or it has ended. */
   async #signIn(url: URL, { isShown = false } = {}): Promise<void> {
     const next = validateInAppPath(url.searchParams.get('next'));
     const { controller } = this;

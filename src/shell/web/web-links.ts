@@ -6,7 +6,7 @@ export type NavigationKind = 'site' | 'webLogin' | 'upload' | 'external' | 'syst
 
 export function classifyNavigation(url: URL, hosts: ServiceHosts): NavigationKind {
   if (/^(tel|mailto|sms):$/.test(url.protocol)) return 'systemScheme';
-  // Documents without a site of their own are refused too: nobody could say who speaks from them.
+  // Documents without a site, such as `data:`, are refused too: nobody could tell who wrote them.
   if (!/^https?:$/.test(url.protocol)) return 'blocked';
   if (!isOwnWebOrigin(url, hosts)) return 'external';
   if (url.pathname === '/login') return 'webLogin';

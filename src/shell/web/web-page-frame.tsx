@@ -16,16 +16,16 @@ export function WebPageFrame({ page, isCovered = false }: WebPageFrameProps) {
   const { isLoading, isArriving, hasLoaded, error } = page.state.value;
   const place = useRef<HTMLDivElement>(null);
   const isInFront = useIsInFront();
-  // An empty frame is dear: there is none before the first page.
+  // An empty iframe costs time and memory: it is added only with the first page.
   const hasPage = isLoading || hasLoaded || error !== undefined;
   useLayoutEffect(() => {
     if (hasPage && !page.element.isConnected) place.current!.append(page.element);
   }, [page, hasPage]);
-  // Behind a native screen the cover is there already: it never uncovers a page that is to be replaced.
+  // Behind a native screen the cover always lies there: no outdated page flashes up when the screen goes.
   const hidesPage = isCovered || (isArriving && !error);
   return (
     <div class={css.frame}>
-      {/* Nothing outside hears of a focus that a page takes within its frame. */}
+      {/* The app doesn't notice when a page takes the focus within its iframe, so it is made inert. */}
       <div ref={place} class={css.page} inert={!isInFront} />
       {hidesPage &&
         (hasLoaded || isCovered || !hasPage ? <div class={css.cover} /> : <FeedSkeleton cards={6} />)}

@@ -11,7 +11,7 @@ import { chooseFilesForPage } from './choose-files.ts';
 import { classifyNavigation, inAppPathOf, type NavigationKind } from './web-links.ts';
 import { sessionPath } from './web-session.ts';
 
-/** How far the load is that the user waits for. What the web view tells of an earlier one counts no more. */
+/** How far the current load is. What the web view reports of an earlier one is ignored. */
 type Step = 'addressing' | 'coming' | 'begun' | 'done';
 
 const patienceMs = 20_000;
@@ -24,14 +24,14 @@ export class WebPage extends ScreenState {
   protected readonly view: WebView;
   readonly #state = signal<WebPageState>({ isLoading: false, isArriving: true, hasLoaded: false });
   readonly state: ReadonlySignal<WebPageState> = this.#state;
-  /** What is shown, or to be shown. */
+  /** The in-app path that is shown or loading. */
   #path = '/';
   #step: Step = 'done';
-  /** While the next step of the history is not there yet: what is still in view, to turn back to. */
+  /** While the next page loads: the one still in view, to which back returns. */
   #behind: { readonly path: string; readonly state: WebPageState } | undefined;
   /** The page in view is not to be seen, nor to stay in the history: what loads next takes its place. */
   #isUnwanted = false;
-  /** A form that was sent must not be sent again. */
+  /** False after a form was sent: it must not be sent again. */
   #isRepeatable = true;
   #patience: ReturnType<typeof setTimeout> | undefined;
 
@@ -62,7 +62,7 @@ export class WebPage extends ScreenState {
     return this.view.element;
   }
 
-  /** How many steps its history has behind what is shown, or about to be. */
+  /** How many pages its history has before the one that is shown or loading. */
   get position(): number {
     return this.view.position + (this.#behind ? 1 : 0);
   }
@@ -72,7 +72,9 @@ export class WebPage extends ScreenState {
     return this.#path;
   }
 
-  /** The service leads on from what was asked for; what follows a form that was sent is its answer. */
+  /**
+   * Whether the service has redirected from the requested path. After a form, another path is just its reply.
+   */
   protected wasLedOn(url: URL): boolean {
     return this.#isRepeatable && inAppPathOf(url) !== inAppPathOf(new URL(this.#path, url));
   }
@@ -82,12 +84,12 @@ export class WebPage extends ScreenState {
     void this.open(path);
   }
 
-  /** What is shown, or was to be shown, once more. */
+  /** Loads the page again that is shown, or that failed to show. */
   reload(): void {
     void this.open(this.#path, { replace: !this.#behind });
   }
 
-  /** A page that stands there whole loads anew in its place; the user keeps theirs. */
+  /** Reloads a completely loaded page in place: the user stays where they were in it. */
   protected refresh(): void {
     const { isLoading, hasLoaded, error } = this.#state.peek();
     const isWhole = hasLoaded && !isLoading && !error;
@@ -146,7 +148,7 @@ export class WebPage extends ScreenState {
     }
   }
 
-  /** Where a path lies; the service's hosts may have changed places since it was last asked for. */
+  /** The address of a path, worked out each time: the app may have changed to the service's other host. */
   protected async addressOf(path: string, _signal: AbortSignal): Promise<URL> {
     // With a former user's cookies the page would be theirs.
     const { hosts, turn } = this.controller.api;
@@ -154,7 +156,7 @@ export class WebPage extends ScreenState {
     return hosts.parseHttpsUrlForHosts(path, []) ?? hosts.apiUri('/');
   }
 
-  /** There is no address to load. */
+  /** Called when the address of a page could not be worked out. */
   protected loadRefused({ message, status }: ApiError): Promise<void> | void {
     this.#fail(message, status === 0 ? noConnection : undefined);
   }
@@ -232,7 +234,10 @@ export class WebPage extends ScreenState {
     if (!this.#triesOtherHost()) this.#fail(connectionFailed().message, noConnection);
   }
 
-  /** The page itself arrived as an error: the service's own tell more, such as when repairs end. */
+  /**
+   * The page arrived with an error status. The service's own error pages stay in view, as they tell more,
+   * such as when maintenance ends.
+   */
   #refused(url: URL, status: number): void {
     if (this.#step !== 'begun') return;
     const isGateway = isGatewayFailure(status, undefined);

@@ -1,7 +1,7 @@
 import type { ApiClient } from '../../net/api-client.ts';
 import { unreadableReply } from '../../net/api-error.ts';
 
-/** Where the service's pages take the code of a session. */
+/** The service's page that signs a browser in, by a code from the app. */
 export const sessionPath = '/app/session';
 
 /** An address that signs the service's pages in, once, and then shows the path. */

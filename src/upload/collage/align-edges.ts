@@ -8,8 +8,8 @@ export type ReadPixels = (part: PixelRect) => RgbaPixels;
 const samplesPerLine = 320;
 
 /**
- * Found in a smaller copy, an edge may lie some pixels beside the real one: a thin line of one picture would stay
- * at another. This finds the sharpest edge so near to each.
+ * Edges are found in a smaller copy, and may be some pixels off: a thin line of one picture would stay on its
+ * neighbour. This moves each edge to the sharpest line nearby.
  */
 export class EdgeAligner {
   readonly #read: ReadPixels;
@@ -34,7 +34,7 @@ export class EdgeAligner {
     return aligned;
   }
 
-  /** An upright edge between these two heights. */
+  /** A vertical edge between `top` and `bottom`. */
   #column(position: number, width: number, top: number, bottom: number): number {
     return this.#align(position, width, (x, w) =>
       columnsOf(this.#read({ x, y: top, w, h: Math.max(1, bottom - top) })),

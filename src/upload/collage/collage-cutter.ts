@@ -2,11 +2,11 @@ import type { PixelRect } from '../../images/pixels/pixel-rect.ts';
 import { WorkerCalls } from '../../platform/worker-calls.ts';
 import type { CollageFunctions, OpenedCollage } from './collage-worker.ts';
 
-/** Decodes one collage and cuts pictures out of it. Parts are counted in its own pixels. */
+/** Decodes one collage and cuts pictures out of it. All parts are given in its own pixels. */
 export interface CollageCutter {
   /** Fails when the file is no picture that this phone can read. */
   open(): Promise<OpenedCollage>;
-  /** What is left of each part without a frame of one colour, counted from the part's own corner. */
+  /** Each part without a frame of one colour, measured from the part's own corner. */
   trim(parts: readonly PixelRect[]): Promise<readonly PixelRect[]>;
   /** A small copy of a part, to look at. */
   show(part: PixelRect): Promise<Blob>;

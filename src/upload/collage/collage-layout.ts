@@ -5,7 +5,7 @@ export interface CollageRow {
   readonly top: number;
   /** The first line below it. */
   readonly bottom: number;
-  /** Where each of its pictures begins, from 0 on, and last the width of the whole. */
+  /** The left edge of each picture, beginning with 0, and the right edge of the last one. */
   readonly columnBounds: readonly number[];
 }
 
@@ -14,14 +14,14 @@ export interface CollageLayout {
   readonly width: number;
   readonly height: number;
   readonly rows: readonly CollageRow[];
-  /** Its pictures where they don't stand in plain rows; none otherwise. */
+  /** Its pictures if they don't form plain rows; otherwise empty. */
   readonly cells: readonly PixelRect[];
 }
 
 export const countsOf = (rows: readonly CollageRow[]): number[] =>
   rows.map(({ columnBounds }) => columnBounds.length - 1);
 
-/** At least one pixel, and within the picture: a tiny one may have fewer pixels than parts. */
+/** Each part gets at least one pixel: a tiny picture may have fewer pixels than parts. */
 const spanOf = (start: number, end: number) => ({
   start: Math.max(0, Math.min(start, end - 1)),
   length: Math.max(1, end - start),
@@ -43,7 +43,7 @@ const mostInRow = 20;
 const mostRows = 30;
 const mostPieces = 300;
 
-/** How many pictures stand in each row, whatever separates the numbers. Nothing when it can't be meant. */
+/** Reads how many pictures each row has, with any separators. `undefined` when that makes no sense. */
 export function parseRowCounts(text: string): number[] | undefined {
   const plain = text.replaceAll(/[０-９]/g, (digit) => String(digit.charCodeAt(0) - '０'.charCodeAt(0)));
   const counts = (plain.match(/[0-9]+/g) ?? []).map(Number);

@@ -97,13 +97,13 @@ test('strips between two photos go to the one that they go on into, however many
   const [upper, lower] = [rect(0, 0, 480, 200), rect(0, 200, 480, 160)];
   const strips = [rect(0, 200, 480, 12), rect(0, 212, 480, 14)];
   const rest = rect(0, 226, 480, 134);
-  // Each is seen along two thirds of the photo's width.
+  // The strips show only along two thirds of the photo's width.
   const shelves = strips.map((strip) => ({ ...strip, w: 320 }));
   const pixels = drawCollage({ ...wide, parts: [upper, lower, ...shelves], texture: 0.6 });
   expect(withoutStrips(pixels, [upper, ...strips, rest])).toEqual([upper, lower]);
 });
 
-/** What people take pictures of: sky, sand, leaves, lights in the rain. */
+/** A collage of real photos: sky, sand, leaves, lights in the rain. */
 async function collageOfPhotos(parts: readonly PixelRect[], first: number) {
   const folder = new URL('../../../service/samples/', import.meta.url);
   const photos = readdirSync(folder).filter((name) => name.endsWith('standard.webp'));
@@ -129,7 +129,7 @@ test('what photos show does not divide them', async () => {
   const collages = shapes.flatMap((parts, index) =>
     [0, 5, 10].map((first) => ({ parts, first: first + index })),
   );
-  // Shores that are sharp for a while, from one edge in the other row to the next.
+  // With shorelines that are sharp along a part of the photo, between two edges of the other row.
   const shores = [
     { counts: [2, 3], first: 5 },
     { counts: [2, 2], first: 13 },
@@ -167,7 +167,7 @@ test('what is tiny, narrow or long has an answer, and its parts lie within it', 
 test('of a solid frame 6 % go on each side, and two lines always stay', () => {
   const framed = drawCollage({ width: 100, height: 50, parts: [rect(10, 10, 80, 30)], texture: 1 });
   expect(trimSolidBorders(rect(0, 0, 100, 50), readerOf(framed))).toEqual(rect(6, 3, 88, 44));
-  // Two lines of the picture above are still there.
+  // Two lines of the picture above are left at the top.
   const cutLate = drawCollage({
     width: 100,
     height: 50,

@@ -6,7 +6,7 @@ import { pushPage } from '../../ui/layers/layers.tsx';
 import { InlineMessageBox, NoticeBanner } from '../../ui/layers/messages.tsx';
 import { LoadErrorView } from '../../ui/pages/load-failures.tsx';
 import { FeaturePage, MiniAppPageBody } from '../../ui/pages/page-frames.tsx';
-import { usePictureAddress } from '../pictures/use-picture-address.ts';
+import { useBlobAddress } from '../pictures/use-blob-address.ts';
 import type { IncomingImage } from '../queue/upload-item.ts';
 import { countsOf } from './collage-layout.ts';
 import css from './collage-split-page.module.css';
@@ -14,7 +14,7 @@ import { type CollageSplit, CollageSplitState } from './collage-split-state.ts';
 import { ImageRegionBox } from './image-region-box.tsx';
 import { PieceTile } from './piece-tile.tsx';
 
-/** Cuts a collage into its pictures; nothing when the user turns back. */
+/** Lets the user cut a collage into its pictures; `undefined` when they go back. */
 export const showCollageSplitPage = (split: CollageSplit): Promise<readonly IncomingImage[] | undefined> =>
   pushPage<readonly IncomingImage[]>((close) => <CollageSplitPage split={split} onClose={close} />);
 
@@ -108,7 +108,7 @@ function SplitControls({ state }: SplitProps) {
 
 function CollagePanel({ state }: SplitProps) {
   const { layout, preview } = state.collage.value!;
-  const address = usePictureAddress(preview);
+  const address = useBlobAddress(preview);
   const whole = { x: 0, y: 0, w: layout.width, h: layout.height };
   if (!address) return <div class={css.panel} />;
   if (state.showsWhole.value)

@@ -27,7 +27,7 @@ interface Run {
   readonly cut?: (part: PixelRect, type: string) => Promise<Blob>;
 }
 
-/** Each cell has a frame of 4 px; what is cut says in its file which part it is. */
+/** Each cell has a frame of 4 px. A cut picture's file contains the part's position and size. */
 async function openSplit({ layout = twoOverThree, config = {}, refusal = '', cut }: Run = {}) {
   const done: (readonly IncomingImage[])[] = [];
   const cutter = {

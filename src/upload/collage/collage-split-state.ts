@@ -32,7 +32,7 @@ export class CollageSplitState extends ScreenState {
   readonly collage: ReadonlySignal<OpenedCollage | undefined> = this.#collage;
   readonly #countsText = signal('');
   readonly countsText: ReadonlySignal<string> = this.#countsText;
-  /** The pictures are those that were found, until the user says how many there are in each row. */
+  /** On until the user types how many pictures each row has. */
   #isAutomatic = true;
   readonly #showsWhole = signal(true);
   readonly showsWhole: ReadonlySignal<boolean> = this.#showsWhole;
@@ -72,14 +72,14 @@ export class CollageSplitState extends ScreenState {
     }
   }
 
-  /** Row by row as they are to be shown. Nothing when the counts can't be read. */
+  /** The cells by rows, as they will be shown. `undefined` when the typed counts can't be read. */
   #wantedCells({ layout }: OpenedCollage): readonly (readonly PixelRect[])[] | undefined {
     if (this.#isAutomatic && layout.cells.length > 0) return layout.cells.map((cell) => [cell]);
     const counts = parseRowCounts(this.#countsText.peek());
     return counts && rowsWithCounts(layout, counts).map(rectsOfRow);
   }
 
-  /** A picture that keeps its place stays as the user has made it. */
+  /** Pieces whose cell stays the same keep their crop and role. */
   async #piecesOf(
     cells: readonly (readonly PixelRect[])[],
     pieces: readonly SplitPiece[] = this.pieces.peek(),
@@ -101,7 +101,7 @@ export class CollageSplitState extends ScreenState {
     this.#showsWhole.value = true;
   }
 
-  /** The cells as they are wanted now, after telling the user when nobody can read them. */
+  /** The cells by the counts as typed now. Tells the user when the counts can't be read. */
   async #readCells(): Promise<readonly (readonly PixelRect[])[] | undefined> {
     const collage = this.#collage.peek();
     const cells = collage && this.#wantedCells(collage);
@@ -152,7 +152,7 @@ export class CollageSplitState extends ScreenState {
     this.#change((one) => (one.cell === cell ? { ...one, current } : one));
   }
 
-  /** The whole cell, with whatever frame it has. */
+  /** Back to the whole cell, including its frame. */
   restorePiece(piece: SplitPiece): void {
     this.#crop(piece, wholeCell(piece.cell));
   }

@@ -7,7 +7,7 @@ import type { CollageLayout } from './collage-layout.ts';
 import { findLayout } from './find-layout.ts';
 import { trimSolidBorders } from './solid-borders.ts';
 
-/** Enough for two pictures beside each other on a phone's screen. */
+/** Enough pixels for two pictures side by side on a phone's screen. */
 const shownSide = 2048;
 
 export interface OpenedCollage {
@@ -23,7 +23,7 @@ const read = (part: PixelRect) => readPart(image, part);
 const scaled = ({ x, y, w, h }: PixelRect, size: PictureSize) =>
   drawPart(image, { left: x, top: y, width: w, height: h }, size);
 
-/** Decodes the picture once; all that follows is about this one. */
+/** Decodes the picture once, for all later calls. */
 async function open(file: Blob): Promise<OpenedCollage> {
   image = await decodeImage(file);
   const { width, height } = image;
@@ -41,7 +41,6 @@ const show = (part: PixelRect): Promise<Blob> =>
     quality: 0.9,
   });
 
-/** What is left of each part without a frame of one colour, counted from the part's own corner. */
 const trim = (parts: readonly PixelRect[]): PixelRect[] => parts.map((part) => trimSolidBorders(part, read));
 
 const cut = (part: PixelRect, type: string): Promise<Blob> => cropImage(image, part, type, 0.95);

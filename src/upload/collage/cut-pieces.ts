@@ -4,13 +4,13 @@ import type { UploadConfig } from '../upload-config.ts';
 import type { SplitPiece } from './split-piece.ts';
 
 export interface PieceFiles {
-  /** Of the collage's file. */
+  /** The collage's file name. */
   readonly name: string;
-  /** What the service takes. */
+  /** The kinds and sizes of files that the service accepts. */
   readonly limits: UploadConfig;
 }
 
-/** One of the pictures is more than the service takes, however it is written. */
+/** A picture is too large for the service in every format. */
 export class TooLarge extends Error {}
 
 /** "trip.jpg" gives "trip". */
@@ -19,7 +19,7 @@ export function fileStem(name: string): string {
   return (dot > 0 ? name.slice(0, dot) : name) || 'image';
 }
 
-/** A file of each picture. The lighting diagram goes with its example, and its number stays free. */
+/** Makes a file of each picture, numbered by its place. The lighting diagram is attached to its example. */
 export async function cutPieces(
   pieces: readonly SplitPiece[],
   { name, limits }: PieceFiles,
@@ -35,7 +35,7 @@ export async function cutPieces(
   const written = diagram && (await write(diagram, 'lighting'));
   const lighting = written && { picture: written.picture, fileName: written.name };
   const pictures: IncomingImage[] = [];
-  // One after the other: each holds a whole picture while it is written.
+  // One by one, as each needs the memory of a whole picture while it is encoded.
   for (const [index, piece] of pieces.entries()) {
     if (piece === diagram) continue;
     const picture = await write(piece, String(index + 1).padStart(2, '0'));

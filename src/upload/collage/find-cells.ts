@@ -15,16 +15,18 @@ import { narrowestCell, withoutStrips } from './without-strips.ts';
 const leastSide = 120;
 const mostLines = 9;
 const mostCells = 54;
-/** Shares of a line that show an edge: over the whole picture, where one picture ends, and where that line goes on. */
+/**
+ * The share of a line that has to be an edge: to be tested, to separate pictures, to continue a separator.
+ */
 const weakestLine = 0.25;
 const separates = 0.89;
 const goesOn = 0.4;
 const samplesPerLine = 260;
 const samplesPerStretch = 120;
-/** Fewer real edges than this among all stretches: it is no collage. */
+/** With a smaller share of real edges in the grid it is no collage. */
 const leastSeparated = 0.18;
 
-/** The lines along which pictures may end, be it over a part of their length. */
+/** Lines that may separate pictures, at least along a part of their length. */
 function lineCandidates(lines: PixelLines): EdgeSample[] {
   const step = stepOver(lines.length, samplesPerLine);
   const found: EdgeSample[] = [];
@@ -41,7 +43,7 @@ function selectLines(candidates: readonly EdgeSample[], length: number, shareApa
   return strongestApart(candidates.filter(isInside), distance, mostLines);
 }
 
-/** In ascending order from 0 to the whole length, none too near to another. */
+/** In ascending order from 0 to the whole length, without lines that are too close to another. */
 function finaliseLines(positions: readonly number[], length: number): readonly number[] {
   const gap = Math.max(3, roundHalfUp(length * 0.018));
   const within = positions.map((position) => Math.max(0, Math.min(position, length)));
@@ -56,15 +58,15 @@ function finaliseLines(positions: readonly number[], length: number): readonly n
 /** Whether pictures end along this part of a line. */
 function isSeparator(lines: PixelLines, position: number, from: number, to: number, least: number): boolean {
   const step = stepOver(to - from, samplesPerStretch);
-  // Where it was found in a copy of another size, the edge itself may lie beside it.
+  // If the line was found in a copy of another size, the edge may be one pixel beside it.
   return [position - 1, position, position + 1].some(
     (near) => edgeShare(lines, near, from + 1, to - 1, step) >= least,
   );
 }
 
 /**
- * Without those lines along which no pictures end: what they cross is looked at in one piece. A picture ends from one
- * crossing edge to the next: a shore that is sharp for a while crosses it only in part.
+ * Keeps only the lines that separate pictures somewhere, so that what the others cross is tested as one
+ * piece. They have to be edges all the way between two crossing lines: a sharp shoreline in a photo isn't.
  */
 const dividing = (
   lines: PixelLines,
@@ -86,9 +88,8 @@ const dividing = (
   });
 
 /**
- * The pictures of a collage of that size in which one spans several columns or rows of the others, by the pixels of
- * a smaller copy. None where they stand in plain rows, but not in those that were found: these were looked at along
- * their whole length, which tells more than single stretches do.
+ * Finds the pictures of a collage in which one spans several columns or rows, in a smaller copy of it. Gives
+ * none for plain rows like those `found` before, which were tested along their whole length.
  */
 export function findCells(
   pixels: RgbaPixels,
@@ -137,7 +138,7 @@ export function findCells(
   return standInRows(pictures) && !areAsFound(pictures, found, width) ? [] : pictures;
 }
 
-/** Each beside others of the same height, or wholly above or below them. */
+/** Whether any two cells are in the same row, or one is wholly above the other. */
 const standInRows = (cells: readonly PixelRect[]): boolean =>
   cells.every((one) =>
     cells.every(
@@ -146,14 +147,16 @@ const standInRows = (cells: readonly PixelRect[]): boolean =>
     ),
   );
 
-/** But for the gutters, which rows still hold. */
+/** Whether the rows have the same pictures. Their edges may differ by a gutter, which rows still include. */
 function areAsFound(cells: readonly PixelRect[], found: readonly CollageRow[], width: number): boolean {
   const pieces = found.flatMap(rectsOfRow);
   const isNear = ({ x }: PixelRect, index: number) => Math.abs(x - cells[index]!.x) < narrowestCell * width;
   return pieces.length === cells.length && pieces.every(isNear);
 }
 
-/** The cells of the grid, joined where no edge divides them. None unless that gives a few whole rectangles. */
+/**
+ * Joins the cells of the grid where no edge separates them. None unless the result is a few whole rectangles.
+ */
 function joinCells(
   columns: PixelLines,
   rows: PixelLines,

@@ -7,7 +7,7 @@ import { findRows } from './find-rows.ts';
 const rowsSide = 900;
 const cellsSide = 720;
 
-/** How a picture of that size is divided. `copy` gives all of it at another size, `read` a part as it is. */
+/** Finds the pictures of a collage. `copy` gives all of it at another size, `read` a part at full size. */
 export function findLayout(
   width: number,
   height: number,

@@ -12,15 +12,17 @@ import {
 
 const samplesPerLine = 320;
 const mostCuts = 5;
-/** No picture begins so near to the edge. */
+/** Cuts this near to the edge of the collage are ignored. */
 const edgeMargin = 0.08;
-/** A lower band is no row of pictures: a caption, say. */
+/** A band that is less high is no row of pictures, but a caption, say. */
 const lowestRow = 0.12;
 
-/** The share of a line between pictures that shows an edge: here and there both may have the same colour. */
+/**
+ * How much of a line has to be an edge to separate pictures: here and there both may have the same colour.
+ */
 const divides = 0.7;
 
-/** Where pictures are divided, looked at from `first` to `end` of each line. */
+/** Finds the lines that separate pictures, testing each from `first` to `end`. */
 function findCuts(lines: PixelLines, first: number, end: number, shareApart: number): readonly number[] {
   const step = stepOver(end - first, samplesPerLine);
   const edges: EdgeSample[] = [];
@@ -32,7 +34,7 @@ function findCuts(lines: PixelLines, first: number, end: number, shareApart: num
   return strongestApart(edges, Math.max(12, roundHalfUp(lines.count * shareApart)), mostCuts);
 }
 
-/** The rows of a collage of that size, by the pixels of a smaller copy. One without any lines is cut in four. */
+/** Finds the rows of a collage in a smaller copy of it. One without any edges is cut in four. */
 export function findRows(pixels: RgbaPixels, width: number, height: number): readonly CollageRow[] {
   const scale = Math.max(pixels.width, pixels.height) / Math.max(width, height);
   const toFull = (position: number, last: number, full: number) =>

@@ -1,4 +1,4 @@
-/** Lines of a grid, by their numbers: from the first of a group's cells to the one behind its last. */
+/** A group's bounds as line numbers of the grid: `right` and `bottom` are the lines after its last cells. */
 export interface GridRectangle {
   readonly left: number;
   readonly top: number;
@@ -11,7 +11,7 @@ type Cell = readonly [column: number, row: number];
 /** The cells of a grid, each in a group of its own until it is joined with another one. */
 export class GridGroups {
   readonly #columns: number;
-  /** The group of each cell, row by row; a group is called after one of its cells. */
+  /** The group of each cell, row by row. A group's number is the index of one of its cells. */
   #groups: readonly number[];
 
   constructor(columns: number, rows: number) {
@@ -24,7 +24,7 @@ export class GridGroups {
     this.#groups = this.#groups.map((group) => (group === gone ? kept! : group));
   }
 
-  /** In reading order. None at all when one of the groups has another shape. */
+  /** In reading order. Empty when any group isn't a rectangle. */
   get rectangles(): readonly GridRectangle[] {
     const cells = this.#groups.map((group, index) => ({
       group,

@@ -4,12 +4,12 @@ import css from './image-region-box.module.css';
 
 interface ImageRegionProps {
   readonly address: string;
-  /** Of the whole picture; what is shown may be a smaller copy. */
+  /** The size of the whole picture; the one at `address` may be a smaller copy. */
   readonly size: PictureSize;
   readonly region: PixelRect;
 }
 
-/** A part of a picture at the part's own proportions, as wide as its place. */
+/** Shows a part of a picture in the part's own proportions, in the full width of its container. */
 export function ImageRegionBox({ address, size, region }: ImageRegionProps) {
   const { x, y, w, h } = region;
   const place = {

@@ -12,7 +12,7 @@ interface PieceTileProps {
   readonly address: string;
 }
 
-/** One picture as it will be cut out, with what can be done to it. */
+/** One picture as it will be cut out, with its buttons. */
 export function PieceTile({ state, piece, index, address }: PieceTileProps) {
   const isFree = !state.busy.value;
   const tap = (action: () => void) => (isFree ? action : undefined);

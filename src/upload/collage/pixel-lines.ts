@@ -1,12 +1,12 @@
 import type { RgbaPixels } from '../../images/pixels/pixel-rect.ts';
 
-/** The rows of a picture, or its columns. Places are counted in pixels from the first one. */
+/** The rows of a picture, or its columns, so that the same code can look for edges in both. */
 export interface PixelLines {
   readonly bytes: Uint8ClampedArray;
   readonly count: number;
-  /** Of each line. */
+  /** The number of pixels in each line. */
   readonly length: number;
-  /** How far it is from a pixel to the same one of the next line, and to the next one of its own. */
+  /** How many pixels apart in `bytes` neighbours are: `across` on the next line, `along` on the same one. */
   readonly across: number;
   readonly along: number;
 }
@@ -30,7 +30,7 @@ export const columnsOf = ({ bytes, width, height }: RgbaPixels): PixelLines => (
 /** A place where a picture may end: between the line of that number and the one before it. */
 export interface EdgeSample {
   readonly position: number;
-  /** The share of the line along which it is one. */
+  /** The share of the line that is an edge. */
   readonly strength: number;
 }
 
@@ -45,13 +45,13 @@ export function differenceAt({ bytes, across, along }: PixelLines, position: num
   );
 }
 
-/** Smaller changes are the grain of a photo, or what its file has lost. */
+/** Smaller differences are a photo's grain, or come from its compression. */
 const leastChange = 10;
-/** So many lines further the blur of an edge has ended; a thin gutter has after twice as many. */
+/** The blur of an edge ends after this many lines, a thin gutter after twice as many. */
 const beside = 3;
-/** How much more it changes at an edge than beside it. */
+/** An edge differs this many times more than the lines beside it. */
 const standsOut = 4;
-/** Or by how much more, where everything is lively. */
+/** Or, in a picture full of detail, by this much more. */
 const clearly = 90;
 
 function secondLargest(one: number, two: number, three: number, four: number): number {
@@ -60,8 +60,8 @@ function secondLargest(one: number, two: number, three: number, four: number): n
 }
 
 /**
- * Along which share of a line the picture changes at once, looked at from `first` to `end`. Where pictures meet it
- * does so nearly everywhere; what is lively itself changes beside the line as well.
+ * The share of a line, from `first` to `end`, where the picture changes abruptly. Between two pictures that
+ * is nearly all of it; a detailed photo changes just as much on the lines beside.
  */
 export function edgeShare(lines: PixelLines, position: number, first: number, end: number, step: number) {
   const near = (distance: number) => Math.max(1, Math.min(lines.count - 1, position + distance));
@@ -72,7 +72,7 @@ export function edgeShare(lines: PixelLines, position: number, first: number, en
   for (let place = first; place < end; place += step, count++) {
     const change = differenceAt(lines, position, place);
     if (change < leastChange) continue;
-    // One of them may be the other edge of a thin gutter.
+    // The second largest, as one of them may be the other edge of a thin gutter.
     const usual = secondLargest(
       differenceAt(lines, before, place),
       differenceAt(lines, after, place),
@@ -84,10 +84,10 @@ export function edgeShare(lines: PixelLines, position: number, first: number, en
   return count === 0 ? 0 : sharp / count;
 }
 
-/** At most some `most` pixels of a line are looked at. */
+/** The step with which about `most` pixels of a line are tested. */
 export const stepOver = (length: number, most: number): number => Math.max(1, Math.trunc(length / most));
 
-/** The strongest of them that lie that far apart, in the order of the picture. */
+/** The positions of the strongest edges that are at least `distance` apart, in ascending order. */
 export function strongestApart(
   samples: readonly EdgeSample[],
   distance: number,

@@ -3,10 +3,10 @@ import type { ReadPixels } from './align-edges.ts';
 import { stepOver } from './pixel-lines.ts';
 
 const samples = 500;
-/** How far the channels of a sample may lie from the line's own colour, together and each. */
+/** How far a sample may be from the line's mean colour, in each channel and in all together. */
 const closeness = 18;
 const closeShare = 0.97;
-/** Of a side's length, the most that is taken off there. */
+/** The largest share of a side that is cut off at either end. */
 const deepestShare = 0.06;
 
 type Colour = readonly [red: number, green: number, blue: number];
@@ -14,7 +14,7 @@ type Colour = readonly [red: number, green: number, blue: number];
 const distance = (one: Colour, other: Colour) =>
   Math.abs(one[0] - other[0]) + Math.abs(one[1] - other[1]) + Math.abs(one[2] - other[2]);
 
-/** Of a row or column. `line` holds nothing else. */
+/** The mean colour of a row or column. */
 function meanColour({ width, height, bytes }: RgbaPixels): Colour {
   const step = stepOver(width * height, samples) * 4;
   const count = Math.ceil(bytes.length / step);
@@ -27,7 +27,7 @@ function meanColour({ width, height, bytes }: RgbaPixels): Colour {
   return [red / count, green / count, blue / count];
 }
 
-/** Whether a row or column has one colour, whichever. */
+/** Whether a row or column has a single colour. */
 export function isSolidLine(line: RgbaPixels): boolean {
   const { width, height, bytes } = line;
   const step = stepOver(width * height, samples) * 4;
@@ -45,15 +45,17 @@ export function isSolidLine(line: RgbaPixels): boolean {
   return close / count >= closeShare;
 }
 
-/** Where two pictures meet, their colours run into each other for some pixels. */
+/** The colours of two neighbouring pictures mix along this many pixels. */
 export const blur = 3;
-/** So much a line of the frame may have taken from the picture beside it. */
+/** How far a line may be from the frame's colour because the picture beside it has tinted it. */
 const tint = 60;
 
-/** Files are kept in squares of that many pixels: one that a photo reaches into is restless as far as its end. */
+/**
+ * JPEG files are compressed in blocks of 8 pixels: a photo that reaches into a block makes all of it uneven.
+ */
 const restless = 8;
 
-/** How many lines go on one side, of which so many at most may. */
+/** How many lines of frame one side has, up to `most`. */
 function framedLines(most: number, lineAt: (depth: number) => RgbaPixels): number {
   const begin = Math.min(restless, most);
   let first = 0;
@@ -72,7 +74,7 @@ function framedLines(most: number, lineAt: (depth: number) => RgbaPixels): numbe
   return depth;
 }
 
-/** How many lines stay, from the first to the one behind the last. */
+/** The first line that stays, and the one after the last. */
 function keptLines(count: number, lineAt: (line: number) => RgbaPixels): readonly [number, number] {
   const deepest = Math.max(2, roundHalfUp(count * deepestShare));
   const first = framedLines(Math.min(deepest, count - 2), lineAt);
@@ -81,12 +83,12 @@ function keptLines(count: number, lineAt: (line: number) => RgbaPixels): readonl
 }
 
 /**
- * What is left of a part of a picture without the frame or gutter along its edges, counted from the part's own
- * corner. `read` gives the pixels of a line of the picture: of the many only the outermost are looked at.
+ * Cuts the frame or gutter off a part of a picture; the result is measured from the part's own corner. `read`
+ * is called line by line, as only the outermost ones are needed.
  */
 export function trimSolidBorders(part: PixelRect, read: ReadPixels): PixelRect {
   const { x, y, w, h } = part;
-  // The ends of a line lie in the blur of its neighbours.
+  // Leave out the ends of a line, which are blurred by the neighbouring edges.
   const [endsX, endsY] = [w, h].map((length) => Math.min(blur, Math.trunc(length * deepestShare))) as [
     number,
     number,

@@ -4,9 +4,9 @@ export type PieceRole = 'example' | 'lighting';
 
 /** One picture of a collage that is being split. */
 export interface SplitPiece {
-  /** Its place in the collage. The other two are counted from the corner of this one. */
+  /** Its place in the collage. `automatic` and `current` are measured from its corner. */
   readonly cell: PixelRect;
-  /** Without a frame of one colour. */
+  /** The cell without a frame of one colour. */
   readonly automatic: PixelRect;
   /** What will be cut out. */
   readonly current: PixelRect;
@@ -31,10 +31,10 @@ export const regionOf = ({ cell, current: { x, y, w, h } }: SplitPiece): PixelRe
   h,
 });
 
-/** The user has decided something about it. */
+/** The user has given it a role or another crop. */
 export const isHandmade = ({ automatic, current, role }: SplitPiece): boolean =>
   role !== undefined || !isSame(automatic, current);
 
-/** Its frame was taken off, and nobody has changed that. */
+/** Its frame was cut off automatically, and the user has left it so. */
 export const isTrimmed = ({ cell, automatic, current }: SplitPiece): boolean =>
   isSame(automatic, current) && !isSame(automatic, wholeCell(cell));

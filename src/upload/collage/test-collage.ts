@@ -9,12 +9,12 @@ export interface TestCollage {
   readonly parts: readonly PixelRect[];
   /** The colour between and around them. */
   readonly ground?: Colour;
-  /** How lively the pictures are; 0 for plain colours. */
+  /** How much detail the pictures have; 0 for plain colours. */
   readonly texture?: number;
   readonly seed?: number;
 }
 
-/** Numbers from 0 to 1 that are the same for each run. */
+/** Pseudo-random numbers from 0 to 1, the same in each run. */
 function numbersFrom(seed: number): () => number {
   let state = seed + 1;
   return () => {
@@ -46,7 +46,7 @@ export function drawCollage(collage: TestCollage): RgbaPixels {
 
 export const readerOf = (pixels: RgbaPixels) => (part: PixelRect) => copyRgbaRegion(pixels, part);
 
-/** Every so many pixels one. */
+/** Scales by picking single pixels. */
 function scaled({ width, height, bytes }: RgbaPixels, w: number, h: number): RgbaPixels {
   const copy = new Uint8ClampedArray(w * h * 4);
   for (let y = 0; y < h; y++)
@@ -57,11 +57,10 @@ function scaled({ width, height, bytes }: RgbaPixels, w: number, h: number): Rgb
   return { width: w, height: h, bytes: copy };
 }
 
-/** What the rules say of it. */
 export const layoutOf = (pixels: RgbaPixels) =>
   findLayout(pixels.width, pixels.height, (w, h) => scaled(pixels, w, h), readerOf(pixels));
 
-/** Pictures in rows, each row given by how many stand in it; `gutter` pixels lie between them, `frame` around. */
+/** Pictures in rows, with `counts[n]` in row n, `gutter` pixels between them and `frame` around them. */
 export function partsInRows(
   width: number,
   height: number,

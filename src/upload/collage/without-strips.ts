@@ -2,7 +2,7 @@ import { copyRgbaRegion, type PixelRect, type RgbaPixels } from '../../images/pi
 import { columnsOf, edgeShare, rowsOf, stepOver } from './pixel-lines.ts';
 import { blur, isSolidLine } from './solid-borders.ts';
 
-/** Where two pictures have a gutter between them, it comes out as a cell too. No picture is that narrow. */
+/** No picture takes a smaller share of the collage: a narrower cell is a gutter, or part of a picture. */
 export const narrowestCell = 0.08;
 
 /** Whether the strip runs along a whole side of the cell. */
@@ -20,7 +20,7 @@ function joined(one: PixelRect, other: PixelRect): PixelRect {
   return { x, y, w: right - x, h: bottom - y };
 }
 
-/** One colour from end to end. */
+/** Whether the strip has one colour from end to end. */
 function isGutter(pixels: RgbaPixels, { x, y, w, h }: PixelRect): boolean {
   if (Math.max(w, h) <= 3 * blur) return true;
   const middle =
@@ -30,7 +30,7 @@ function isGutter(pixels: RgbaPixels, { x, y, w, h }: PixelRect): boolean {
   return isSolidLine(copyRgbaRegion(pixels, middle));
 }
 
-/** How sharply the strip is cut off there: within a photo less than where two of them meet. */
+/** How sharp the edge between cell and strip is: within a photo less so than between two photos. */
 function edgeBetween(pixels: RgbaPixels, cell: PixelRect, strip: PixelRect): number {
   const isStacked = cell.x === strip.x && cell.w === strip.w;
   const lines = isStacked ? rowsOf(pixels) : columnsOf(pixels);
@@ -40,17 +40,14 @@ function edgeBetween(pixels: RgbaPixels, cell: PixelRect, strip: PixelRect): num
   return Math.max(share(position - 1), share(position), share(position + 1));
 }
 
-/**
- * The cells that are pictures. Gutters go; any other strip was cut off at a line within a picture, and goes back
- * to it.
- */
+/** Leaves out gutters, and gives other narrow strips back to the picture that they were cut from. */
 export function withoutStrips(pixels: RgbaPixels, cells: readonly PixelRect[]): readonly PixelRect[] {
   const isNarrow = ({ w, h }: PixelRect) =>
     w < narrowestCell * pixels.width || h < narrowestCell * pixels.height;
   const pictures = cells.filter((cell) => !isNarrow(cell));
   const strips = cells.filter((cell) => isNarrow(cell) && !isGutter(pixels, cell));
   for (;;) {
-    // The surest one first: it may lie between another one and the picture of both.
+    // The clearest case first: a strip may separate another one from the picture that both belong to.
     const [surest] = strips
       .flatMap((strip) => pictures.filter((one) => isBeside(one, strip)).map((owner) => ({ owner, strip })))
       .map((pair) => ({ ...pair, edge: edgeBetween(pixels, pair.owner, pair.strip) }))

@@ -9,7 +9,7 @@ import css from './crop-page.module.css';
 import { CropStage } from './crop-stage.tsx';
 import { type CropRequest, CropState } from './crop-state.ts';
 
-/** Lets the user choose a part of a picture; nothing when they turn back. */
+/** Lets the user choose a part of a picture; `undefined` when they go back. */
 export const showCropPage = (request: CropRequest): Promise<PixelRect | undefined> =>
   pushPage<PixelRect>((close) => <CropPage request={request} onClose={close} />);
 

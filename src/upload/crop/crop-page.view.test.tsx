@@ -51,11 +51,11 @@ test('two fingers enlarge a long picture, and its box stays as it was until one 
   await moveFingers(fingers(8).slice(0, 1), fingers(8), fingers(80));
   const enlarged = box();
   expect(enlarged.width / before.width).toBeCloseTo(10, 0);
-  // What was under the fingers still is.
+  // The point between the fingers stays there while the picture grows.
   expect(enlarged.y + 200).toBeCloseTo(top, 0);
   await expect.element(page.getByTestId('crop-size')).toHaveTextContent('裁切尺寸：1080 × 12000');
 
-  // As far as to its corner, and no further.
+  // The picture moves until its corner shows, and no further.
   const way = Array.from({ length: 26 }, (_, step) => fingers(40, step * 10, step * 10));
   await moveFingers(fingers(40).slice(0, 1), ...way);
   expect(box().y).toBeCloseTo(before.y, 0);

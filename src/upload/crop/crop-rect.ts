@@ -6,7 +6,7 @@ export const cropCorners = ['nw', 'ne', 'sw', 'se'] as const;
 export type CropCorner = (typeof cropCorners)[number];
 export type CropGrip = 'move' | CropCorner;
 
-/** From where to where the box reaches along one side of the picture. */
+/** The extent of the box along one side of the picture. */
 type Span = readonly [start: number, end: number];
 type Moved = 'both' | 'start' | 'end';
 
@@ -16,14 +16,14 @@ function moveSpan([start, end]: Span, by: number, whole: number, moved: Moved): 
     return [first, first + end - start];
   }
   const least = Math.max(20, whole * 0.05);
-  // Less where the picture itself has no more.
+  // The edges of the picture come first: a tiny one may be smaller than `least`.
   if (moved === 'start') return [Math.max(0, Math.min(end - least, start + by)), end];
   return [start, Math.min(whole, Math.max(start + least, end + by))];
 }
 
 /**
- * Where the box lies after a drag over that many pixels of the picture. `from` is where it lay when the drag began:
- * so nothing is rounded twice.
+ * The box after a drag by that many pixels of the picture. `from` is the box at the drag's beginning, so that
+ * rounding errors don't add up.
  */
 export function dragCropRect(
   from: PixelRect,
@@ -34,7 +34,7 @@ export function dragCropRect(
   const moves = (first: string): Moved => (grip === 'move' ? 'both' : grip.includes(first) ? 'start' : 'end');
   const across = moveSpan([from.x, from.x + from.w], byX, width, moves('w'));
   const down = moveSpan([from.y, from.y + from.h], byY, height, moves('n'));
-  // Edges are rounded, not lengths: no box reaches beyond the picture.
+  // Round the edges, not the lengths, so that the box stays within the picture.
   const [x, right, y, bottom] = [...across, ...down].map(roundHalfUp) as [number, number, number, number];
   return { x, y, w: right - x, h: bottom - y };
 }

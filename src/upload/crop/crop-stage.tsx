@@ -1,7 +1,7 @@
 import type { TargetedEvent, TargetedKeyboardEvent } from 'preact';
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import { gripOf, type Point, pinchSlop } from '../../ui/touch/follow-grips.ts';
-import { usePictureAddress } from '../pictures/use-picture-address.ts';
+import { useBlobAddress } from '../pictures/use-blob-address.ts';
 import { type CropCorner, type CropGrip, cropCorners } from './crop-rect.ts';
 import css from './crop-stage.module.css';
 import type { CropState } from './crop-state.ts';
@@ -10,9 +10,9 @@ interface CropStageProps {
   readonly state: CropState;
 }
 
-/** The picture as large as there is room, or enlarged by two fingers, under the box that one of them moves. */
+/** The picture with the crop box. One finger moves the box, two enlarge the picture. */
 export function CropStage({ state }: CropStageProps) {
-  const address = usePictureAddress(state.picture.value);
+  const address = useBlobAddress(state.picture.value);
   const size = state.size.value;
   const room = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => followCropFingers(room.current!, state), [state]);
@@ -53,7 +53,7 @@ const cornerNames: Readonly<Record<CropCorner, string>> = {
   se: '右下角',
 };
 
-/** In parts of the picture, whatever size that has on the screen. */
+/** Placed in percent of the picture, which may have any size on the screen. */
 function CropBox({ state }: CropStageProps) {
   const [size, rect] = [state.size.value, state.rect.value];
   if (!size || !rect) return null;
@@ -88,7 +88,7 @@ const arrows: Readonly<Record<string, readonly [number, number]>> = {
   ArrowDown: [0, 1],
 };
 
-/** One hundredth of the picture at a time. */
+/** Each key press moves by a hundredth of the picture. */
 function dragWithKeys(event: KeyboardEvent, state: CropState, grip: CropGrip): void {
   const [x, y] = arrows[event.key] ?? [];
   const size = state.size.peek();
@@ -100,8 +100,8 @@ function dragWithKeys(event: KeyboardEvent, state: CropState, grip: CropGrip): v
 }
 
 /**
- * One finger moves the box, wherever it goes after it has taken hold. Two enlarge the picture and move it, from
- * anywhere on the stage around its room: a long one is but a line at first.
+ * One finger moves the box, even outside the picture. Two enlarge the picture and move it, from anywhere on
+ * the stage, as a long picture is very narrow at first.
  */
 function followCropFingers(room: HTMLElement, state: CropState): () => void {
   const stage = room.parentElement!;
@@ -114,14 +114,14 @@ function followCropFingers(room: HTMLElement, state: CropState): () => void {
   const grip = () => gripOf([...fingers.values()]);
 
   const down = (event: PointerEvent) => {
-    // One that left unseen, as when the app was hidden, would count for ever.
+    // A finger whose end was missed, as when the app was hidden, would count for ever.
     if (event.isPrimary) fingers.clear();
     if (event.button !== 0 || fingers.size === 2 || (fingers.size === 1 && held?.isUnderWay)) return;
     const start = pointOf(event);
     stage.setPointerCapture(event.pointerId);
     fingers.set(event.pointerId, start);
     if (fingers.size === 2) {
-      // The first one didn't mean the box.
+      // The first finger wasn't meant to move the box: undo its drag.
       if (held) state.dragTo(0, 0);
       held = undefined;
       return;
@@ -146,7 +146,7 @@ function followCropFingers(room: HTMLElement, state: CropState): () => void {
     if (scale > 0) state.dragTo(x / scale, y / scale);
   };
   const end = (event: PointerEvent) => void fingers.delete(event.pointerId);
-  // Beside the picture the browser would scroll the page with both.
+  // Beside the picture the browser would scroll the page with two fingers.
   const hold = (event: TouchEvent) => {
     if (event.touches.length > 1 && event.cancelable) event.preventDefault();
   };

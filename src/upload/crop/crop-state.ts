@@ -8,19 +8,19 @@ import { type CropGrip, dragCropRect } from './crop-rect.ts';
 export interface CropPicture {
   /** What is shown: the picture itself, or a smaller copy of it. */
   readonly picture: Blob;
-  /** In which pixels the part is counted; those of `picture` unless given. */
+  /** The size in whose pixels the crop is measured; that of `picture` if absent. */
   readonly size?: PictureSize;
 }
 
 export interface CropRequest {
   readonly title: string;
   readonly hint: string;
-  /** Without one the whole picture is chosen at first. */
+  /** The first crop; the whole picture if absent. */
   readonly start?: PixelRect;
   readonly load: () => Promise<CropPicture>;
 }
 
-/** Chooses a part of a picture; whoever asked cuts it. */
+/** Chooses a part of a picture, which the caller then cuts out. */
 export class CropState extends ScreenState {
   readonly #request: CropRequest;
   readonly #picture = signal<Blob | undefined>(undefined);
@@ -55,7 +55,7 @@ export class CropState extends ScreenState {
     });
   }
 
-  /** The picture stands on the page. */
+  /** Called when the browser has loaded the picture. */
   show(natural: PictureSize): void {
     if (!this.#size.peek()) this.#setSize(natural);
   }
@@ -69,7 +69,7 @@ export class CropState extends ScreenState {
     this.#drag = from && { grip, from };
   }
 
-  /** So many pixels of the picture from where the drag began. */
+  /** Pixels of the picture, measured from where the drag began. */
   dragTo(x: number, y: number): void {
     const size = this.#size.peek();
     if (this.#drag && size) this.#rect.value = dragCropRect(this.#drag.from, this.#drag.grip, [x, y], size);

@@ -9,13 +9,13 @@ const partsOf = (path: string): readonly string[] =>
 const baseNameOf = ({ id, isAll, name }: GalleryAlbum): string =>
   isAll ? '最近项目' : name.trim() || partsOf(id).at(-1) || '其他';
 
-/** The folder around an album, which tells it from others of its name. */
+/** The parent folder's name, which distinguishes albums of the same name. */
 function shortLabelOf(album: GalleryAlbum): string {
   const parts = partsOf(album.id);
   return (parts.at(-1) === baseNameOf(album) ? parts.at(-2) : parts.at(-1)) ?? '';
 }
 
-/** How the albums are called, by their ids: no two alike. */
+/** The albums' names by their ids, each different. */
 export function galleryAlbumNames(albums: readonly GalleryAlbum[]): ReadonlyMap<string, string> {
   const names = new Map<string, string>();
   const groups = new Map<string, GalleryAlbum[]>();

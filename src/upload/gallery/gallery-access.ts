@@ -8,12 +8,12 @@ export interface GalleryAlbum {
   readonly name: string;
   readonly count: number;
   readonly isAll: boolean;
-  /** The newest photo; nothing when it has none. */
+  /** The newest photo; `undefined` in an empty album. */
   readonly cover: string | undefined;
 }
 
 export interface GalleryPage {
-  /** The photos' paths, by which they are known everywhere. */
+  /** The photos' paths, which serve as their ids. */
   readonly assets: readonly string[];
   readonly hasMore: boolean;
 }
@@ -24,7 +24,7 @@ export const unreadableText = '读不到这张图片。';
 const folderOf = (path: string) => path.slice(0, path.lastIndexOf('/'));
 const lastPart = (path: string) => path.slice(path.lastIndexOf('/') + 1);
 
-/** The phone's photos by their albums: each folder is one. */
+/** The phone's photos; each folder is an album. */
 export class GalleryAccess {
   readonly library: PhotoLibrary;
   #photos: readonly LibraryPhoto[] = [];
@@ -34,7 +34,9 @@ export class GalleryAccess {
     this.library = library;
   }
 
-  /** Whether the last listing still had the very photo of the one before: another folder may use its name too. */
+  /**
+   * Whether the photo at this path is still that of the listing before: another folder may use the name too.
+   */
   hasStill(path: string): boolean {
     return this.#stayed.has(path);
   }
@@ -71,7 +73,7 @@ export class GalleryAccess {
     return { assets: paths.slice(end - galleryPageSize, end), hasMore: paths.length > end };
   }
 
-  /** Nothing when the photo can't be read any more. */
+  /** `undefined` when the photo can't be read any more. */
   async resolvePickedImage(path: string): Promise<PickedImage | undefined> {
     const file = await this.library.read(path);
     if (!file) return undefined;

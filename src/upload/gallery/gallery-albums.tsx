@@ -10,7 +10,7 @@ interface AlbumsProps {
   readonly state: GalleryPickerState;
 }
 
-/** Lies over the photos while another album is chosen. */
+/** The list of albums, shown over the photos. */
 export function GalleryAlbumPanel({ state }: AlbumsProps) {
   return (
     <div class={css.panel} data-testid="gallery-album-panel">

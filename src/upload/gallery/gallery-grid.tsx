@@ -10,9 +10,9 @@ import { GalleryThumbnail, screenPixels } from './gallery-thumbnail.tsx';
 import { SelectionBadge } from './selection-badge.tsx';
 
 const columns = 3;
-/** All of a block are drawn at once: few enough for one frame of a fast scroll. */
+/** The tiles of a block are drawn together: few enough for one frame during a fast scroll. */
 const tilesInBlock = 6;
-/** The next page is asked for when less than this is left below the screen. */
+/** The next page loads when less than this is left below the screen. */
 const loadAheadPx = 1200;
 
 interface GalleryProps {
@@ -23,7 +23,7 @@ export function GalleryGrid({ state }: GalleryProps) {
   const end = useRef<HTMLDivElement>(null);
   const isEndNear = useIsNear(end, { margin: loadAheadPx });
   const assets = state.assets.value;
-  // Again for each page: a short one may leave the end in sight.
+  // Runs again after each page: after a short one the end may still be in sight.
   useEffect(() => {
     if (isEndNear) void state.loadNextPage();
   }, [state, isEndNear, assets]);
@@ -45,14 +45,14 @@ interface BlockProps extends GalleryProps {
   readonly count: number;
 }
 
-/** Far from the screen it is a mere place. */
+/** Some rows of tiles. Far from the screen the block is empty, and only keeps their height. */
 function Block({ state, first, count }: BlockProps) {
   const box = useRef<HTMLDivElement>(null);
   const isNear = useIsNear(box, { margin: 1000, isNearAtFirst: first === 0 });
-  // For all of them together: each tile that finds out by itself costs a look at the page's styles.
+  // One observer for the whole block: one for each tile would have the browser compute styles each time.
   const frame = useRef<HTMLDivElement>(null);
   const isSeen = useIsNear(frame, { margin: 100 });
-  // The same views again: a further page leaves those that stand alone.
+  // Memoised, so that loading another page doesn't redraw the tiles that are there.
   const tiles = useMemo(
     () =>
       Array.from({ length: isNear ? count : 0 }, (_, place) => (

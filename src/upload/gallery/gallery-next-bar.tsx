@@ -7,7 +7,6 @@ interface GalleryNextProps {
   readonly onNext: () => void;
 }
 
-/** How many are chosen, and the way on with them. */
 export function GalleryNextBar({ state, onNext }: GalleryNextProps) {
   const count = state.selection.value.length;
   return (

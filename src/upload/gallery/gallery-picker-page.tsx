@@ -19,7 +19,7 @@ interface GalleryPickOptions {
   readonly isLimited: boolean;
 }
 
-/** Photos of the phone in the order in which they were chosen; none when the user turns back. */
+/** The chosen photos, in the order of the taps; none when the user goes back. */
 export async function showGalleryPicker(
   library: PhotoLibrary,
   options: GalleryPickOptions,
@@ -43,7 +43,7 @@ function GalleryPicker({ create, onClose }: GalleryPickerProps) {
   const state = useLoadedState(create);
   const isPanelOpen = state.isPanelOpen.value;
   const body = useRef<HTMLDivElement>(null);
-  // The second tap on an album would open a photo below it.
+  // A double tap on an album must not open the photo below it.
   useChangeUnderFinger(isPanelOpen, () => body.current!);
   useBack(() => {
     if (state.isPanelOpen.peek()) state.togglePanel();

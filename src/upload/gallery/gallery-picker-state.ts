@@ -11,13 +11,13 @@ interface GalleryPick {
   readonly gallery: GalleryAccess;
   /** How many can be chosen, if that is limited. */
   readonly largest: number | undefined;
-  /** The app sees some photos only. */
+  /** The user has allowed the app to see some of the photos only. */
   readonly isLimited: boolean;
 }
 
 const loadFailed = '读取相册失败，请稍后再试。';
 
-/** The app's own picker of photos: albums, and a choice that keeps its order. */
+/** The app's own photo picker: albums, and a selection that keeps its order. */
 export class GalleryPickerState extends ScreenState {
   readonly #gallery: GalleryAccess;
   readonly largest: number | undefined;
@@ -71,7 +71,7 @@ export class GalleryPickerState extends ScreenState {
     return (album && this.#names.value.get(album.id)) ?? '最近项目';
   }
 
-  /** The album that is shown stays, if it is still there. */
+  /** Keeps the current album open, if it still exists. */
   async load(): Promise<void> {
     this.#isLoading.value = true;
     this.showError('');
@@ -133,7 +133,7 @@ export class GalleryPickerState extends ScreenState {
     if (album.id !== this.#current.peek()?.id) void this.#show(album);
   }
 
-  /** Its place in the choice, counted from 1; 0 for one that isn't chosen. */
+  /** Its number in the selection, from 1 on; 0 if it isn't selected. */
   numberOf(asset: string): number {
     return this.#selection.value.indexOf(asset) + 1;
   }

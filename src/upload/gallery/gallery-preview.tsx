@@ -14,7 +14,7 @@ import css from './gallery-preview.module.css';
 import { GalleryThumbnail, screenPixels } from './gallery-thumbnail.tsx';
 import { SelectionBadge } from './selection-badge.tsx';
 
-/** The photos of the album one by one, as large as the screen, from this one on. */
+/** Shows the album's photos one by one in full size, beginning with this one. */
 export async function showGalleryPreview(state: GalleryPickerState, index: number): Promise<void> {
   const goesOn = await pushPage<boolean>(
     (close) => <GalleryPreview state={state} start={index} onClose={close} />,

@@ -8,11 +8,11 @@ interface GalleryThumbnailProps {
   readonly path: string;
   /** In pixels of the screen. */
   readonly size: number;
-  /** The whole picture, rather than a full tile. */
+  /** Shows the whole picture, instead of filling the tile. */
   readonly contain?: boolean;
-  /** Until it is there. */
+  /** Shown while the photo loads. */
   readonly children?: ComponentChildren;
-  /** In place of a photo that has gone, or that this phone can't show. */
+  /** Shown if the photo is gone, or can't be displayed. */
   readonly fallback?: ComponentChildren;
 }
 
@@ -21,7 +21,7 @@ export function GalleryThumbnail(props: GalleryThumbnailProps) {
   const { thumbnails, path, size, contain, children, fallback } = props;
   const [picture, setPicture] = useState<Blob>();
   const [isUnreadable, setUnreadable] = useState(false);
-  // Before the first drawing, so that what is known already never flashes.
+  // Before the browser paints, so that a cached photo doesn't flicker.
   useLayoutEffect(() => {
     const known = thumbnails.cached(path, size);
     setPicture(known);
@@ -36,6 +36,6 @@ export function GalleryThumbnail(props: GalleryThumbnailProps) {
   return isUnreadable ? fallback : children;
 }
 
-/** How many pixels of the screen a thing of that width has, within the sizes that photos are read in. */
+/** Converts a width on the page to device pixels, within the sizes in which photos are read. */
 export const screenPixels = (width: number, least: number, most: number): number =>
   Math.min(most, Math.max(least, Math.round(width * devicePixelRatio)));

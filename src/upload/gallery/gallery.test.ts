@@ -12,7 +12,7 @@ vi.mock('../../ui/layers/messages.tsx', () => ({ showSnackMessage: (text: string
 vi.mock('../pictures/previews.ts', () => ({}));
 afterEach(() => void said.splice(0));
 
-/** A phone whose photos can be taken away again; the first one is the newest. */
+/** A phone with these photos, newest first. Removing some from `paths` deletes them. */
 function openGallery(paths: string[], { largest }: { largest?: number } = {}) {
   const library: PhotoLibrary = {
     permission: async () => 'limited',
@@ -99,7 +99,7 @@ test('another folder takes over what was chosen only where it has the very same 
   const { library, state } = openGallery(many('100', 3));
   await state.load();
   for (const path of many('100', 3)) state.toggle(path);
-  // The first two are there again, but one of them is another photo of that name.
+  // The new folder has two photos of the same names, but the second is a different one.
   library.list = async () => [0, 7].map((age, place) => ({ path: `100/${place}.jpg`, modifiedAt: -age }));
   await state.manageLimitedAccess();
   expect(state.selection.value).toEqual(['100/0.jpg']);

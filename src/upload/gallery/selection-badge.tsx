@@ -3,7 +3,7 @@ import { GalleryOrderBadge } from '../../ui/inputs/switches.tsx';
 import css from './selection-badge.module.css';
 
 interface SelectionBadgeProps {
-  /** Its place in the choice; 0 when it isn't chosen. */
+  /** Its number in the selection; 0 if it isn't selected. */
   readonly number: number;
   readonly isLarge?: boolean;
   readonly onTap: () => void;

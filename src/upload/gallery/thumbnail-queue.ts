@@ -6,12 +6,12 @@ const mostKept = 360;
 const mostRunning = 6;
 
 /**
- * Small copies of the phone's photos. What was asked for last comes first: after a fast scroll that is what is seen.
+ * Small copies of the phone's photos. The latest requests come first: after a fast scroll these are in sight.
  */
 export class ThumbnailQueue {
   readonly #load: LoadThumbnail;
   readonly #queue = new DownloadQueue();
-  /** Those shown least recently first. */
+  /** In the order in which they were last used, for dropping the oldest. */
   readonly #kept = new Map<string, Blob>();
   #requests = 0;
 
@@ -34,8 +34,8 @@ export class ThumbnailQueue {
   }
 
   /**
-   * Calls back unless it was cancelled; with nothing when the photo can't be read. Gives what cancels it: one that is
-   * being read already comes to its end, which takes less than to break it off.
+   * Calls `onLoaded`, with `undefined` when the photo can't be read. The returned function cancels the
+   * request; a photo that is already being read is finished, which costs less than breaking it off.
    */
   request(path: string, size: number, onLoaded: (picture: Blob | undefined) => void): () => void {
     const request = String(this.#requests++);
@@ -45,7 +45,7 @@ export class ThumbnailQueue {
       hasBegun = true;
       const picture = await this.#load(path, size);
       if (!picture) throw new Error('There is no picture.');
-      // By now another photo may have that path.
+      // After `dispose` another photo may have that path.
       if (!disposed.aborted) this.#keep(`${path}@${size}`, picture);
       return picture;
     };

@@ -26,7 +26,7 @@ async function openPhone(answers: readonly GalleryPermission[]) {
 
 test('who refuses the photos is asked once, and has the system picker from the next tap on', async () => {
   const { choose, tap } = await openPhone([]);
-  // The question has used up the tap.
+  // The browser opens a picker only right after a tap, and the question came in between.
   expect(await tap(false)).toBeUndefined();
   expect(await tap()).toEqual(['from the system']);
   expect(choose).toHaveBeenCalledOnce();

@@ -5,8 +5,8 @@ import { showSnackMessage, withPermissionBanner } from '../../ui/layers/messages
 import { showGalleryPicker } from '../gallery/gallery-picker-page.tsx';
 
 /**
- * Phones like to end the app while their picker is open: it starts with the upload page then, where what is left is
- * offered.
+ * Phones may close the app while their picker is open. The next start then opens the upload page, where the
+ * unfinished uploads are offered.
  */
 export async function whilePicking<Result>(
   { incomingLinks }: Pick<AppDependencies, 'incomingLinks'>,
@@ -22,7 +22,7 @@ export async function whilePicking<Result>(
 
 const askedKey = 'perm_asked_gallery_v1';
 
-/** The phone's own question comes once; whoever has refused gets the system's picker from then on. */
+/** Asks for permission once. If the user refuses, the system's picker is used from then on. */
 async function askForGallery({ photoLibrary, secureStorage }: AppDependencies): Promise<GalleryPermission> {
   const permission = await photoLibrary.permission();
   if (permission !== 'denied' || (await secureStorage.read(askedKey)) === '1') return permission;
@@ -34,10 +34,7 @@ async function askForGallery({ photoLibrary, secureStorage }: AppDependencies): 
   return answer;
 }
 
-/**
- * Pictures for an upload; `largest` is how many there is room for, if that is limited. Nothing when no picker opens:
- * that takes another tap.
- */
+/** Lets the user pick photos, at most `largest`. `undefined`: no picker could open without another tap. */
 export async function pickGalleryImages(
   { deps }: Pick<AppScope, 'deps'>,
   largest: number | undefined,

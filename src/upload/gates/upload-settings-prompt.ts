@@ -5,7 +5,7 @@ import { ApiError } from '../../net/api-error.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { showUploadSettingsSheet } from './upload-settings-sheet.tsx';
 
-/** Asks what has to be settled before an upload. True once the answer is saved. */
+/** Asks for the account's upload settings before the first upload. True once the answer is saved. */
 export async function showUploadSettingsPrompt(
   { api }: Pick<AppScope, 'api'>,
   preferences: UploadPreferences,

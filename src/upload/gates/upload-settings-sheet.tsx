@@ -15,11 +15,11 @@ import css from './upload-settings-sheet.module.css';
 
 interface UploadSettingsSheetProps {
   readonly preferences: UploadPreferences;
-  /** Everything else has been asked before. */
+  /** Asks only about the photos' places; the rest was answered before. */
   readonly locationOnly: boolean;
 }
 
-/** Asks what an upload may do with the photos. Nothing when the user closes it. */
+/** Asks what an upload may do with the photos. `undefined` when the user closes it. */
 export const showUploadSettingsSheet = (props: UploadSettingsSheetProps) =>
   showStyledBottomSheet<UploadSettings>((close) => <UploadSettingsSheet {...props} onClose={close} />, {
     testId: 'first-upload-sheet',

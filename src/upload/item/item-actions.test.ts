@@ -24,7 +24,7 @@ beforeEach(() => {
 });
 afterEach(() => void vi.restoreAllMocks());
 
-/** One stored picture. Requests to these paths are answered so, and each question is answered as told. */
+/** One stored picture. `replies` has the service's replies by path, `answers` the user's to each dialog. */
 async function openItem(
   replies: Record<string, TestAnswer | Promise<TestAnswer>> = {},
   answers: unknown[] = [],
@@ -156,7 +156,7 @@ test('without its black border a picture is stored anew; where that can not be, 
   expect(await trim({})).toMatch('图片太大');
   expect(item.now.source).toBe(before);
   const cut = trim({}, new Blob(['new']));
-  // Till then it must not be published.
+  // Until it is cut it must not be published.
   expect(actions.isBeingCut(item)).toBe(true);
   expect([await cut, actions.isBeingCut(item)]).toEqual(['黑边已去除。', false]);
   expect([item.now.source.name, item.now.stage, actions.busy.value]).toEqual(['a.png', 'staging', false]);

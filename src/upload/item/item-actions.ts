@@ -30,7 +30,7 @@ import { Retagging } from './retagging.ts';
 
 type ActionsApp = Pick<AppScope, 'api' | 'deps' | 'handleApiErrorWithRecovery' | 'openRoute'>;
 
-/** What the user does with a picture of the batch. It outlives the picture's card: one action at a time, for all. */
+/** The user's actions on pictures of the batch, of which only one runs at a time. */
 export class ItemActions extends ScreenState {
   readonly #app: ActionsApp;
   readonly #queue: UploadQueue;
@@ -40,7 +40,7 @@ export class ItemActions extends ScreenState {
   #cutItem: UploadQueueItem | undefined;
   readonly #wishes = new Set<{ readonly item: UploadQueueItem }>();
   readonly #isHintOpen = signal(false);
-  /** What it means to show the camera's settings to others. */
+  /** Whether the explanation of public camera settings is open. */
   readonly isHintOpen: ReadonlySignal<boolean> = this.#isHintOpen;
 
   constructor(app: ActionsApp, queue: UploadQueue) {
@@ -54,7 +54,7 @@ export class ItemActions extends ScreenState {
     this.include(this.originalArchive);
   }
 
-  /** What is on its way stays as it is. */
+  /** A picture that is being uploaded or published can't be edited. */
   isItemEditable(item: UploadQueueItem): boolean {
     const { now } = item;
     const isWaiting = now.stage === 'ready' || now.stage === 'failed';
@@ -66,7 +66,7 @@ export class ItemActions extends ScreenState {
     this.#isHintOpen.value = !this.#isHintOpen.peek();
   }
 
-  /** Nothing else may change the picture meanwhile. */
+  /** Runs one action at a time, and shows its failure as a message. */
   async #runGuardedItemAction(failureText: string, action: () => Promise<void>): Promise<void> {
     await this.run(async () => {
       try {
@@ -77,7 +77,7 @@ export class ItemActions extends ScreenState {
     });
   }
 
-  /** Published now, it would go out as it was before. */
+  /** If it were published now, the work would show the uncut picture. */
   isBeingCut(item: UploadQueueItem): boolean {
     return this.#cutItem === item;
   }
@@ -110,7 +110,7 @@ export class ItemActions extends ScreenState {
     }
   }
 
-  /** A part of the picture takes its place, if the service takes it. */
+  /** Replaces the picture by a part of it, unless that file is too large for the service. */
   async #cut(item: UploadQueueItem, blob: Blob, part: PixelRect): Promise<boolean> {
     const cut = await cutPicture({ name: item.now.source.name, blob }, part, this.#queue.batch.rules.peek());
     if (cut) return (await this.#queue.replaceItemImage(item, cut.blob, cut.name)) && this.isShown;
@@ -127,7 +127,7 @@ export class ItemActions extends ScreenState {
         hint: '拖动裁切框移动区域，拖动四角调整范围。',
         load: async () => {
           const size = await sizeOfPicture(file);
-          // A long picture is enlarged until it can be read.
+          // Long pictures are enlarged a lot here: the usual preview would be blurred.
           const picture = isLong(size)
             ? lightenPicture(file, this.closed)
             : this.#queue.loadItemPreview(item);
@@ -201,7 +201,7 @@ export class ItemActions extends ScreenState {
     this.#queue.editItem(item, { place: chosen, placeAutoSet: false, placeSetByHand: true });
   }
 
-  /** The law wants AI pictures to keep their label: whoever takes it away is told so. */
+  /** By law AI pictures keep their label: the user has to confirm its removal. */
   async setItemAiArtwork(item: UploadQueueItem, isAiArtwork: boolean): Promise<void> {
     const removesLabel = !isAiArtwork && item.now.isAiArtwork && item.now.aiLabelDetected;
     if (removesLabel && (!(await confirmAiLabelRemoval()) || !this.isShown)) return;
@@ -228,7 +228,7 @@ export class ItemActions extends ScreenState {
     return this.#awaitFor(item, making);
   }
 
-  /** The service is still making a tag or a place that the user wants for it. */
+  /** A new tag or place for this picture is still being created. */
   isAwaiting(item: UploadQueueItem): boolean {
     return [...this.#wishes].some((wish) => wish.item === item);
   }

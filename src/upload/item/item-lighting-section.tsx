@@ -3,7 +3,7 @@ import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import css from './item-place-section.module.css';
 import type { ItemViewProps } from './item-view-props.ts';
 
-/** How the picture was lit: a diagram that goes with it. */
+/** The row that adds a lighting diagram to the picture. */
 export function ItemLightingSection({ screen, item }: ItemViewProps) {
   const { actions } = screen;
   const tools = screen.setup.tools.value;

@@ -4,7 +4,7 @@ import type { PlaceSuggestion } from '../queue/upload-item.ts';
 import css from './item-place-section.module.css';
 import type { ItemViewProps } from './item-view-props.ts';
 
-/** Where the picture was made, and the places around there. */
+/** The place where the picture was taken, with suggestions nearby. */
 export function ItemPlaceSection({ screen, item }: ItemViewProps) {
   const { actions } = screen;
   const { place, placeAutoSet, placeSuggestions } = item.now;

@@ -9,7 +9,7 @@ import { LightingDiagramCard } from './lighting-diagram-card.tsx';
 import { showOriginalPicture } from './original-picture-page.tsx';
 import { UploadToolButton } from './upload-tool-button.tsx';
 
-/** In their order; each shows where the service offers it. */
+/** In the order shown. The service's config switches each one on. */
 const pictureTools = [
   {
     name: 'crop',
@@ -35,7 +35,7 @@ const pictureTools = [
 ] as const;
 
 interface StagePanelProps extends ItemViewProps {
-  /** The picture shows, or can't. */
+  /** The picture is displayed, or has failed to load. */
   readonly onSettled: () => void;
 }
 

@@ -1,6 +1,6 @@
 import type { UploadItemFields } from '../queue/upload-item.ts';
 
-/** What becomes of the picture, in words; empty while it waits for the user. `progress`: of its step, from 0 to 1. */
+/** The picture's current step in words; empty while it waits for the user. `progress` goes from 0 to 1. */
 export function itemStatusText(item: UploadItemFields, progress: number): string {
   const percent = `${Math.round(progress * 100)}%`;
   switch (item.stage) {

@@ -16,11 +16,11 @@ interface TagViewProps extends ItemViewProps {
   readonly tree: TagTree;
 }
 
-/** The tags of the picture, and what stands in their picker besides. */
+/** The picture's tags and their picker, which also holds the watermark and the untouched original. */
 export function ItemTagSection({ screen, item }: ItemViewProps) {
   const { queue } = screen;
   const tree = queue.batch.tagTree.value;
-  // The same each time, so that a tap draws one tag anew and not all of them.
+  // One function for all renders, so that a tap redraws one tag and not all of them.
   const [toggle] = useState(() => (tagId: number) => queue.tags.toggleItemTag(item, tagId));
   if (!tree) return null;
   return (
@@ -79,7 +79,7 @@ function Retag({ screen, item }: ItemViewProps) {
   );
 }
 
-/** What the service was not sure of, and the user has neither taken away nor agreed to. */
+/** Uncertain tags that the user has neither removed nor confirmed. */
 function lowConfidenceTagIds({ now, tags }: UploadQueueItem): number[] {
   const guesses = [...now.tagSuggestion.guesses.values()];
   return guesses.filter((id) => tags.ids.value.has(id) && !now.handledGuesses.has(id));
@@ -103,7 +103,7 @@ function Guesses({ screen, item, tree }: TagViewProps) {
   );
 }
 
-/** Drawn anew only when the service's suggestion or configuration changes. */
+/** Redrawn only when the service's suggestion or configuration changes. */
 function ItemTagPicker(props: TagViewProps & { readonly onToggle: (tagId: number) => void }) {
   const { screen, item, tree, onToggle } = props;
   const { actions, queue } = screen;

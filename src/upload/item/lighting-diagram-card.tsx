@@ -6,7 +6,7 @@ import { LocalPicture } from '../../ui/pictures/local-picture.tsx';
 import type { ItemViewProps } from './item-view-props.ts';
 import css from './lighting-diagram-card.module.css';
 
-/** The diagram of how a picture was lit, beside it. Until the service has given it, a sign stands for it. */
+/** The lighting diagram beside its picture. An icon stands there until the diagram is loaded. */
 export function LightingDiagramCard({ screen, item }: ItemViewProps) {
   const { actions, queue } = screen;
   const diagram = useComputed(() => item.now.lighting?.picture).value;

@@ -5,7 +5,7 @@ import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import type { ItemViewProps } from './item-view-props.ts';
 import css from './original-archive-section.module.css';
 
-/** Whether the service is to keep the picture's untouched file. */
+/** The check box for keeping the picture's untouched file at the service. */
 export function OriginalArchiveSection({ screen, item }: ItemViewProps) {
   const app = useAppScope();
   const { actions, queue } = screen;

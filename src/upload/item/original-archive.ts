@@ -5,13 +5,13 @@ import type { UploadQueueItem } from '../queue/upload-item.ts';
 import type { UploadQueue } from '../queue/upload-queue.ts';
 
 /**
- * Whether the service keeps a picture's untouched file. It is asked with each tick whether it does so for this
- * user; why not stays to be read, whichever picture is shown.
+ * Whether the service keeps a picture's untouched file. Each tick asks whether this user may do so. The
+ * reason for a refusal stays visible when another picture is selected.
  */
 export class OriginalArchive extends ScreenState {
   readonly #queue: UploadQueue;
   readonly #offersMembership = signal(false);
-  /** Members may. */
+  /** The refusal is for lack of a membership: the page offers one. */
   readonly offersMembership: ReadonlySignal<boolean> = this.#offersMembership;
 
   #asksFor: UploadQueueItem | undefined;
@@ -21,7 +21,7 @@ export class OriginalArchive extends ScreenState {
     this.#queue = queue;
   }
 
-  /** Published now, the picture would go without what was just asked for. */
+  /** If the picture were published now, its untouched file would be missing. */
   isAbout(item: UploadQueueItem): boolean {
     return this.busy.peek() && this.#asksFor === item;
   }
@@ -39,7 +39,7 @@ export class OriginalArchive extends ScreenState {
     this.#asksFor = item;
     this.#offersMembership.value = false;
     const reply = await this.#queue.api.fetchOriginalArchiveEligibility();
-    // Without its tick it may have been published meanwhile.
+    // It may have been published during the request, without its untouched file.
     if (!this.isShown || item.now.submitRequested) return;
     if (reply.allowed === true) {
       this.#queue.editItem(item, { originalArchive: true });

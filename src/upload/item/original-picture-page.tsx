@@ -5,7 +5,7 @@ import { pushPage } from '../../ui/layers/layers.tsx';
 import { LocalPicture } from '../../ui/pictures/local-picture.tsx';
 
 interface OriginalPictureProps {
-  /** What there is of it at once. */
+  /** A smaller copy, shown until the original is loaded. */
   readonly picture: Blob;
   readonly rotation: number;
   readonly readOriginal: () => Promise<Blob>;
@@ -22,7 +22,7 @@ function OriginalPicturePage(props: OriginalPictureProps & { readonly onClose: (
   const { rotation, readOriginal, onClose } = props;
   const [picture, setPicture] = useState(props.picture);
   useEffect(() => {
-    // What can't be read any more shows as it did before.
+    // If the original can't be read, the copy stays.
     readOriginal().then(setPicture, () => {});
   }, []);
   return (

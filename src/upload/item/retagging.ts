@@ -39,7 +39,7 @@ export class Retagging extends ScreenState {
     const before = new TagSelection(item.tags.ids.peek());
     const reply = await api.localModelTags(draftId);
     const { now } = item;
-    // It was asked for another picture, or comes too late to be seen before the work is published.
+    // The picture was cut meanwhile, or is being published: the user wouldn't see the new tags.
     if (!batch.holds(item) || now.draftId !== draftId || now.submitRequested) return;
     const suggestion = suggestionFromReply(reply, batch.config.peek(), batch.tagTree.peek());
     this.#queue.tags.applyLocalModelTags(item, suggestion, before);

@@ -5,7 +5,7 @@ import { icons } from '../../ui/look/icons.tsx';
 import type { ItemViewProps } from './item-view-props.ts';
 import css from './shooting-params-row.module.css';
 
-/** Whether others see with what settings the picture was taken. */
+/** The switch that shows the camera settings to others. */
 export function ShootingParamsRow({ screen, item }: ItemViewProps) {
   const { actions, queue } = screen;
   const { shootingParamsPublicHint, shootingParamsPublicLabel } = queue.batch.rules.value;

@@ -18,15 +18,15 @@ import type { ItemViewProps } from './item-view-props.ts';
 import { ShootingParamsRow } from './shooting-params-row.tsx';
 import css from './upload-item-card.module.css';
 
-/** In so many frames the first families of tags are drawn. What stands below them is further down than the screen. */
+/** The first tag families are drawn in this many frames. Everything after them is below the screen. */
 const tagSteps = 5;
 
-/** The picture that is selected: what becomes of it, and what the user may still change. */
+/** The selected picture: its status, and everything the user can still change. */
 export function UploadItemCard({ screen, item }: ItemViewProps) {
   const card = useRef<HTMLDivElement>(null);
-  // It takes the place of the former one's: a second tap was not meant for this picture.
+  // This card replaces that of the former picture: the second half of a double tap was not meant for it.
   useLayoutEffect(() => void ignoreTaps(card.current!), []);
-  // The picture first: what can be chosen for it takes the phone a moment.
+  // The picture is drawn first, as the sections below take the phone a moment.
   const [isSettled, setSettled] = useState(false);
   const hasPicture = useComputed(() => (item.preview.value ?? item.thumbnail.value) !== undefined).value;
   const showsPicture = screen.setup.tools.value.isEnabled && hasPicture;

@@ -15,7 +15,7 @@ import { UploadConfig } from '../upload-config.ts';
 
 const on = (id: string) => page.getByTestId(id);
 
-/** The page's list, with pictures that are stored. */
+/** The page's list with `count` pictures, uploaded and ready to be published. */
 async function openBatch(count: number) {
   await page.viewport(360, 740);
   onTestFinished(() => layers.closeAll());
@@ -48,7 +48,7 @@ test.each([
   const { queue } = await openBatch(3);
   queue.tags.toggleItemTag(queue.items.value[0]!, 11);
   await expect.element(on(button)).toBeEnabled();
-  // A card that has just come ignores taps for a moment.
+  // A new card ignores taps for a moment.
   await new Promise((done) => setTimeout(done, 500));
   const { x, y, width, height } = on(button).element().getBoundingClientRect();
   await tapTwice([x + width / 2, y + height / 2]);

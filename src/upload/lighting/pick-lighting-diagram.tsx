@@ -11,7 +11,7 @@ import css from './pick-lighting-diagram.module.css';
 
 type Source = 'file' | 'history';
 
-/** A diagram from the phone, or one that this batch has already; nothing when the user turns back. */
+/** Lets the user choose a diagram from the phone or from this batch; `undefined` when they go back. */
 export async function pickLightingDiagram(
   app: Pick<AppScope, 'deps'>,
   used: readonly LightingDiagram[],
@@ -21,7 +21,7 @@ export async function pickLightingDiagram(
   if (source === 'history') return showHistorySheet(used);
   if (source !== 'file') return undefined;
   const files = await pickGalleryImages(app, 1);
-  // The phone's own question has used up the tap: its picker opens with the next one.
+  // After the permission dialog the browser blocks the picker, which needs a new tap.
   return files ? readLightingFile(files[0], tools) : pickLightingDiagram(app, used, tools);
 }
 
@@ -95,6 +95,6 @@ async function readLightingFile(
     showSnackMessage('请选择有效的图片文件。');
     return undefined;
   }
-  // In memory: the phone may take its file back at any time.
+  // Copied into memory, as the phone may withdraw the file at any time.
   return { picture: new Blob([await file.readBytes()], { type: file.blob.type }), fileName: file.name };
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { findBlackBorderRect } from './black-border.ts';
 
-/** A grey picture of 100 × 80 with borders of that many dark pixels. */
+/** A grey picture of 100 × 80 with dark borders of the given widths. */
 function framed({ left = 0, top = 0, right = 0, bottom = 0 }, border = [10, 10, 10]) {
   const [width, height] = [100, 80];
   const bytes = new Uint8ClampedArray(width * height * 4).fill(128);

@@ -9,7 +9,7 @@ function isDark(bytes: Uint8ClampedArray, pixel: number): boolean {
   return (red + green + blue) / 3 < 18 && Math.max(red, green, blue) < 28;
 }
 
-/** Where the kept part begins and ends along one side, with a pixel of room. */
+/** The first and last line to keep, with one line of the border as a margin. */
 function keptLines(count: number, isBorder: (line: number) => boolean): readonly [number, number] {
   let first = 0;
   while (first < count - 1 && isBorder(first)) first++;
@@ -18,7 +18,7 @@ function keptLines(count: number, isBorder: (line: number) => boolean): readonly
   return [Math.max(first - 1, 0), Math.min(last + 1, count - 1)];
 }
 
-/** The same along the whole picture; nothing when hardly any of it is left. */
+/** Converts them to the full picture; `undefined` when hardly any of it would be left. */
 function keptRange([first, last]: readonly [number, number], count: number, full: number) {
   const scale = full / count;
   const start = Math.max(0, Math.floor(first * scale));
@@ -27,8 +27,8 @@ function keptRange([first, last]: readonly [number, number], count: number, full
 }
 
 /**
- * What is left of a picture of that size without its dark borders, by the pixels of a smaller copy. Nothing where
- * there are none, and for a picture that is dark all over.
+ * Finds the picture inside its dark borders, in a smaller copy. `undefined` without such borders, and for a
+ * picture that is dark all over.
  */
 export function findBlackBorderRect(
   { width, height, bytes }: RgbaPixels,

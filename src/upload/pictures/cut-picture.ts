@@ -14,7 +14,7 @@ const worker = new WorkerCalls<CuttingFunctions>(
 );
 let running = 0;
 
-/** A decoded photo takes some hundred megabytes: the worker ends with the last call. */
+/** A decoded photo takes some hundred megabytes, so the worker is ended after the last call. */
 async function whileNeeded<Result>(call: () => Promise<Result>): Promise<Result> {
   running++;
   try {
@@ -24,7 +24,7 @@ async function whileNeeded<Result>(call: () => Promise<Result>): Promise<Result>
   }
 }
 
-/** What is left of the picture without its dark borders; nothing when it has none. */
+/** The part of the picture inside its dark borders; `undefined` when it has none. */
 export const findBlackBorder = (file: Blob): Promise<PixelRect | undefined> =>
   whileNeeded(() => worker.call('findBorder', [file]));
 
@@ -37,8 +37,8 @@ export function nameWithSuffix(name: string, suffix: string): string {
 type UploadLimits = Pick<UploadConfig, 'maxFileBytes' | 'imageSuffixes'>;
 
 /**
- * A picture as a file that the service takes: a PNG, which of a photo is many times the size, or a JPEG where that
- * would be too large. Nothing when both are.
+ * Encodes a picture in a format and size that the service accepts: as a PNG or, where that is too large, as a
+ * JPEG. `undefined` when both are too large.
  */
 export async function encodeForUpload(
   { maxFileBytes, imageSuffixes }: UploadLimits,
@@ -55,11 +55,13 @@ export async function encodeForUpload(
   return undefined;
 }
 
-/** How large the picture is, turned the way it was taken. Fails for what is none. */
+/** The picture's size, turned upright. Fails for files that are no picture. */
 export const sizeOfPicture = (file: Blob): Promise<PictureSize> =>
   whileNeeded(() => worker.call('sizeOf', [file]));
 
-/** A part of a picture, as a file that the service takes; nothing when none is small enough. */
+/**
+ * Cuts out a part of a picture, as a file that the service accepts; `undefined` when it would be too large.
+ */
 export function cutPicture(
   { name, blob }: CutPicture,
   rect: PixelRect,

@@ -19,7 +19,7 @@ test('small copies stand upright; a picture that is cut short has none', async (
   expect(await makePreview(await uprightPhoto(160, 120), 200)).toHaveProperty('size');
   await expect(makePreview(photo.slice(0, photo.size - 2, photo.type), 200)).rejects.toThrow();
   await expect(makePreview(new Blob(['no picture']), 200)).rejects.toThrow();
-  // The next one is made all the same.
+  // The failures don't stop the worker.
   expect(await sizeOf(await makePreview(photo, 1440))).toEqual([1080, 1440]);
 });
 
@@ -27,7 +27,7 @@ async function photoInBlack(): Promise<Blob> {
   const canvas = new OffscreenCanvas(1200, 900);
   const pen = canvas.getContext('2d')!;
   pen.fillRect(0, 0, 1200, 900);
-  // Noise, which no PNG can make small.
+  // Noise makes the PNG larger than the JPEG.
   const noise = new ImageData(960, 900);
   for (let index = 0; index < noise.data.length; index++)
     noise.data[index] = index % 4 === 3 ? 255 : 100 + ((index * 7919) % 101);

@@ -1,7 +1,7 @@
 import type { ShrinkFunctions } from '../../images/pixels/shrink-worker.ts';
 import { WorkerCalls } from '../../platform/worker-calls.ts';
 
-/** Each holds a whole photo while it works: some hundred megabytes. */
+/** Only two, as each needs some hundred megabytes for a decoded photo. */
 const workers = Array.from({ length: 2 }, () => ({
   calls: new WorkerCalls<ShrinkFunctions>(
     () => new Worker(new URL('../../images/pixels/shrink-worker.ts', import.meta.url), { type: 'module' }),
@@ -10,8 +10,8 @@ const workers = Array.from({ length: 2 }, () => ({
 }));
 
 /**
- * A small copy of a picked picture, as large as the limit allows, turned the way it was taken. Fails when this phone
- * can't read the file, or when a part of it is missing.
+ * A smaller copy of a photo, turned upright, whose longer side is at most `limit`. Fails when this phone
+ * can't read the file, or when it is damaged.
  */
 export async function makePreview(file: Blob, limit: number, signal?: AbortSignal): Promise<Blob> {
   const worker = workers[0]!.waiting <= workers[1]!.waiting ? workers[0]! : workers[1]!;

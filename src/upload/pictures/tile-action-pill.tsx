@@ -3,7 +3,7 @@ import css from './tile-action-pill.module.css';
 
 interface TileActionProps {
   readonly label: string;
-  /** "light" and "dark" are for what is done once; the others say that the picture has a role. */
+  /** "light" and "dark" are for actions, the others for a role that the picture has. */
   readonly tone: 'light' | 'dark' | 'example' | 'lighting';
   readonly isOn?: boolean;
   readonly onTap?: () => void;

@@ -1,7 +1,7 @@
 import collageWorker from '../collage/collage-worker.ts?worker&url';
 import cuttingWorker from './cutting-worker.ts?worker&url';
 
-/** The browser keeps the code that cuts pictures: it may first be needed where there is no network. */
+/** Preloads the code that cuts pictures, so that it also works offline later. */
 export const ToolCode = () => (
   <>
     <link rel="prefetch" href={cuttingWorker} />

@@ -8,7 +8,7 @@ import css from './pose.module.css';
 
 export type PayingApp = Pick<AppScope, 'api' | 'handleApiErrorWithRecovery' | 'openRoute'>;
 
-/** Shows what an AI task costs; true when the user agrees to it and has the credits. */
+/** Shows the cost of an AI task. True when the user agrees and has enough credits. */
 export async function confirmAiCost(app: PayingApp, task: string, closed: AbortSignal): Promise<boolean> {
   try {
     const options = { query: { task }, signal: closed };
@@ -27,7 +27,7 @@ export async function confirmAiCost(app: PayingApp, task: string, closed: AbortS
   }
 }
 
-/** False leads to more credits. */
+/** False when the user wants to buy credits; `undefined` when they cancel. */
 const showCostSheet = (sentence: string, isShort: boolean) =>
   showStyledBottomSheet<boolean>(
     (close) => (

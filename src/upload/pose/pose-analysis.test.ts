@@ -20,7 +20,9 @@ const tools = new UploadToolSwitches(
   true,
 );
 
-/** One stored picture. The user's answers to what it costs come one after the other, as the service's to analyses. */
+/**
+ * One stored picture. `answers` are the user's to the cost sheet, `replies` the service's to each analysis.
+ */
 async function openItem(answers: unknown[], replies: (TestAnswer | Promise<TestAnswer>)[], estimate = {}) {
   const run = await testUploads();
   const { queue, service } = run;

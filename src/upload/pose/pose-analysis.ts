@@ -10,16 +10,16 @@ import { confirmAiCost, type PayingApp } from './confirm-ai-cost.tsx';
 const question =
   '动作识别结果受到姿势和景别 Tag 影响，请确保当前 Tag 选择正确。当前图片还没有动作分析，是否现在进行？确定后会生成并绑定到这张图片。';
 
-/** Of these pictures an answer was lost. */
+/** Pictures whose analysis got no reply: it may have been charged. */
 const unclear = new WeakSet<UploadQueueItem>();
 
 /**
- * Has an AI describe the pose in a picture, for credits. It outlives the upload page: what has been paid reaches its
- * picture, and nobody pays for a second one meanwhile.
+ * Has an AI describe the pose in a picture, for credits. It goes on when the upload page closes, so that a
+ * paid result isn't lost, and a second analysis can't start meanwhile.
  */
 export class PoseAnalysis {
   readonly #queue: UploadQueue;
-  /** From the first tap on. */
+  /** Set from the first tap on, before the user has confirmed anything. */
   readonly #item = signal<UploadQueueItem | undefined>(undefined);
   readonly isRunning = computed(() => this.#item.value !== undefined);
   readonly #statusText = signal('');
@@ -29,12 +29,12 @@ export class PoseAnalysis {
     this.#queue = queue;
   }
 
-  /** It must stay as it is meanwhile: the answer is about the picture that was sent. */
+  /** Such a picture can't be edited: the result is about the picture that was sent. */
   isAbout(item: UploadQueueItem): boolean {
     return this.#item.value === item;
   }
 
-  /** `closed`: nobody sees the questions any more. */
+  /** `closed` aborts with the upload page, whose questions can't be answered then. */
   async run(app: PayingApp, item: UploadQueueItem, task: string, closed: AbortSignal): Promise<void> {
     if (this.#item.peek()) return;
     this.#item.value = item;
@@ -84,7 +84,7 @@ export class PoseAnalysis {
 
 const analyses = new WeakMap<UploadQueue, PoseAnalysis>();
 
-/** The one that is still running for this queue, or a new one. */
+/** The analysis that is still running for this queue, or a new one. */
 export function poseAnalysisOf(queue: UploadQueue): PoseAnalysis {
   const known = analyses.get(queue);
   if (known?.isRunning.peek()) return known;

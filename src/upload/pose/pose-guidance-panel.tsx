@@ -1,19 +1,19 @@
 import { withoutOwnNumber } from '../../artwork/shooting-notes.ts';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { isJsonObject, type JsonObject, textOrEmpty } from '../../values/json.ts';
-import { usePictureAddress } from '../pictures/use-picture-address.ts';
+import { useBlobAddress } from '../pictures/use-blob-address.ts';
 import css from './pose.module.css';
 
 interface PoseGuidanceProps {
   readonly pose: JsonObject;
   readonly picture: Blob | undefined;
-  /** As the user has turned the picture, in degrees. */
+  /** How far the user has turned the picture, in degrees. */
   readonly rotation: number;
 }
 
-/** What an AI has found out about the pose in a picture. */
+/** The AI's description of the pose in a picture. */
 export function PoseGuidancePanel({ pose, picture, rotation }: PoseGuidanceProps) {
-  const address = usePictureAddress(picture);
+  const address = useBlobAddress(picture);
   const text = (key: string) => textOrEmpty(pose[key]);
   return (
     <div class={css.panel} data-testid="upload-pose-panel">

@@ -4,7 +4,7 @@ import type { ItemViewProps } from '../item/item-view-props.ts';
 import css from './pose.module.css';
 import { PoseGuidancePanel } from './pose-guidance-panel.tsx';
 
-/** "AI 动作分析", and what has come of it. */
+/** "AI 动作分析" and its result. */
 export function PoseSection({ screen, item }: ItemViewProps) {
   const { actions } = screen;
   const tools = screen.setup.tools.value;

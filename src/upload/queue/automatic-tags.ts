@@ -4,7 +4,7 @@ import { applySuggestion, suggestionFromReply } from './tag-suggestion.ts';
 import type { UploadContext } from './upload-context.ts';
 import type { UploadQueueItem } from './upload-item.ts';
 
-/** Asks the service what it recognises in the stored pictures: one after the other, the one that is shown first. */
+/** Asks the service which tags it recognises, one picture after the other. The one on screen comes first. */
 export class AutomaticTags {
   readonly #context: UploadContext;
   readonly #pending = new Set<UploadQueueItem>();
@@ -18,7 +18,7 @@ export class AutomaticTags {
     this.#pending.add(item);
   }
 
-  /** Files go first: as long as one is on its way, nothing is asked. */
+  /** Requests nothing while a file is being uploaded. */
   async run(): Promise<void> {
     if (this.#isRunning) return;
     this.#isRunning = true;
@@ -45,7 +45,9 @@ export class AutomaticTags {
     return [...this.#pending][0];
   }
 
-  /** The answer counts for the picture as it was when it was asked for. Without one the tags stay as they are. */
+  /**
+   * Ignores the reply when the picture was cut or turned meanwhile. A failed request leaves the tags alone.
+   */
   async fetch(item: UploadQueueItem): Promise<void> {
     const { api, batch, session } = this.#context;
     const { draftId, rotationDegrees } = item.now;

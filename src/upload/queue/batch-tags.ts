@@ -6,7 +6,7 @@ import type { DraftSaves } from './draft-saves.ts';
 import { applyAskedSuggestion } from './tag-suggestion.ts';
 import type { AutoTagSuggestion, UploadQueueItem } from './upload-item.ts';
 
-/** What is chosen of these families on one picture holds for the ones behind it too. */
+/** Tags of these families that are chosen on one picture are given to the following ones too. */
 const carriedFamilies = ['场景', '角色'];
 
 const isCarried = (tree: TagTree, rootId: number) =>
@@ -40,7 +40,7 @@ export class BatchTags {
     });
   }
 
-  /** Later pictures take the tags over, but for families from which the user has chosen on them. */
+  /** Gives the tags to the following pictures, except for families from which the user has chosen there. */
   #carryOn(tree: TagTree, from: UploadQueueItem, tagsByRoot: ReadonlyMap<number, readonly number[]>): void {
     const items = this.#batch.items.peek();
     const place = items.indexOf(from);
@@ -55,7 +55,7 @@ export class BatchTags {
     }
   }
 
-  /** The new pictures behind this one get what the user has chosen of scene and role so far. */
+  /** Gives the scene and role that were chosen so far to the new pictures after this one. */
   carryOverSceneAndRoleTags(from: UploadQueueItem): void {
     const tree = this.#batch.tagTree.peek();
     if (!tree) return;
@@ -68,7 +68,7 @@ export class BatchTags {
     atOnce(() => this.#carryOn(tree, from, new Map(roots.map((rootId) => [rootId, tagsOf(rootId)]))));
   }
 
-  /** Does nothing when there is none before it. */
+  /** Does nothing for the first picture. */
   copyTagsFromPrevious(item: UploadQueueItem): void {
     const tree = this.#batch.tagTree.peek();
     const items = this.#batch.items.peek();

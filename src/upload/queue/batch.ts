@@ -17,7 +17,7 @@ export class Batch {
   readonly items: ReadonlySignal<readonly UploadQueueItem[]> = this.#items;
   readonly #config = signal<UploadConfig | undefined>(undefined);
   readonly config: ReadonlySignal<UploadConfig | undefined> = this.#config;
-  /** The same; until the service has told it, what is usual. */
+  /** `config`, or the defaults as long as the service has not sent it. */
   readonly rules = computed(() => this.config.value ?? new UploadConfig());
   readonly #tagTree = signal<TagTree | undefined>(undefined);
   readonly tagTree: ReadonlySignal<TagTree | undefined> = this.#tagTree;
@@ -32,13 +32,13 @@ export class Batch {
     this.#random = random;
   }
 
-  /** How new pictures are to be treated. `toolsOn`: the service keeps what is decided about its drafts. */
+  /** Takes the account's settings for new pictures. `toolsOn`: the service stores choices in drafts. */
   prepare(config: UploadConfig, tagTree: TagTree, toolsOn = false): void {
     batch(() => {
       this.#config.value = config;
       this.#tagTree.value = tagTree;
       this.#toolsOn.value = toolsOn;
-      // Nobody chooses this for a single photo.
+      // The account's setting, which nobody chooses for a single photo.
       const trainingOptOut = config.trainingOptOutDefault;
       for (const item of this.#items.peek())
         if (!isFinishedItem(item.now) && item.now.trainingOptOut !== trainingOptOut)
@@ -46,12 +46,12 @@ export class Batch {
     });
   }
 
-  /** Known from before the page has asked: the first picker keeps to its limit. */
+  /** The config of an earlier visit, so that the first picker knows how many photos fit in. */
   takeKnownConfig(config: UploadConfig | undefined): void {
     if (!this.#config.peek()) this.#config.value = config;
   }
 
-  /** Limits and defaults are the account's own. */
+  /** For a sign-in or sign-out: limits and defaults belong to the account. */
   forgetSetup(): void {
     batch(() => {
       this.#config.value = undefined;
@@ -60,12 +60,12 @@ export class Batch {
     });
   }
 
-  /** The tags after a new one has joined them. */
+  /** Replaces the catalogue after tags were added, here or on another phone. */
   setTagTree(tagTree: TagTree): void {
     this.#tagTree.value = tagTree;
   }
 
-  /** How many more pictures may come in. */
+  /** How many more pictures fit into the queue. */
   get room(): number {
     const most = this.#config.peek()?.maxDraftsPerUser ?? 0;
     return most > 0 ? most - this.notDoneCount.peek() : Number.POSITIVE_INFINITY;
@@ -75,7 +75,7 @@ export class Batch {
     return this.#focusedItem;
   }
 
-  /** The one that is shown: the service is asked for its tags first. */
+  /** Sets the picture on screen: its tags are requested first. */
   focusItem(item: UploadQueueItem | undefined): void {
     this.#focusedItem = item;
   }
@@ -99,7 +99,7 @@ export class Batch {
     this.#items.value = this.#items.peek().filter((item) => !removed.includes(item));
   }
 
-  /** The service could not store it after all, and it had left the queue already. */
+  /** Shows a removed picture again: the service could not store it, or it turns out to be published. */
   bringBack(item: UploadQueueItem): void {
     if (!this.holds(item)) this.insert([item]);
   }
@@ -119,7 +119,7 @@ export class Batch {
     return { idempotencyKey: newRequestKey(this.#random), sendAttempts: 0, sent: [] };
   }
 
-  /** Until none of these waits for the service to have its file, or has left the queue. */
+  /** Resolves when each of these is uploaded, has failed, or has left the queue. */
   waitWhileStaging(items: readonly UploadQueueItem[]): Promise<void> {
     return waitUntil(() =>
       items.every((item) => item.now.stage !== 'staging' || !this.items.value.includes(item)),
@@ -127,7 +127,7 @@ export class Batch {
   }
 }
 
-/** `test` reads signals: it is asked again when one of them changes. */
+/** Runs `test` again whenever a signal that it reads changes. */
 export function waitUntil(test: () => boolean): Promise<void> {
   return new Promise((resolve) => {
     const stop = effect(() => {

@@ -16,22 +16,21 @@ export const choicesOf = ({ now, tags }: UploadQueueItem): DraftChoices => ({
 });
 
 /**
- * The draft may have been described on another phone since: that counts, but for what was changed here and is not saved
- * yet.
+ * Takes over what another phone has changed in the draft. Changes of this phone that are not saved yet stay.
  */
 export function takeDraftAsItIs(item: UploadQueueItem, draft: DraftEntry, tree: TagTree | undefined): void {
-  // A part of a collage has its own.
+  // A part of a collage has a lighting diagram of its own.
   if (!item.now.uncutDraft?.isCollage) takeLighting(item, draft);
   const { isDraftSaved, place, placeSetByHand, savedChoices, shootingParamsPublic, unansweredChoices } =
     item.now;
   const own = choicesOf(item);
-  // What a service doesn't keep is as it is here.
+  // Not every service keeps this field: where it is missing, the value of this phone counts.
   const complete = (choices: DraftChoices) => ({
     ...choices,
     shootingParamsPublic: choices.shootingParamsPublic ?? shootingParamsPublic,
   });
   const there = complete(draft.choices);
-  // Where nobody knows what the service had before, a picture that isn't saved stays as it is here.
+  // Without `savedChoices` nobody knows what another phone has changed: unsaved choices of this one all stay.
   const known = savedChoices ? complete(savedChoices) : isDraftSaved ? own : there;
   const before = { ...known, ...sentFromHere(there, unansweredChoices) };
   if (savedChoices && isSameValue(savedChoices, there)) return;
@@ -42,7 +41,7 @@ export function takeDraftAsItIs(item: UploadQueueItem, draft: DraftEntry, tree: 
     isAiArtwork: merged.isAiArtwork,
     rotationDegrees: merged.rotationDegrees,
     place: isPlaceOwn ? place : placeOf(merged),
-    // Removed there, it doesn't come back from the photo.
+    // A place that was removed on another phone is not set again from the photo.
     placeSetByHand: placeSetByHand || !isPlaceOwn,
     pose: merged.pose,
     poseOnDraft: there.pose !== undefined,
@@ -50,14 +49,14 @@ export function takeDraftAsItIs(item: UploadQueueItem, draft: DraftEntry, tree: 
     shootingParamsPublic: merged.shootingParamsPublic,
     savedChoices: there,
   });
-  // Tags that the service has recognised stand only here: they go when others are chosen there.
+  // Automatic tags are only on this phone: they are replaced when tags are chosen on another one.
   if (!tree || isSameValue(before.selectedTagIds, there.selectedTagIds)) return;
   const { selectedTagIds } = there;
   const merge = () => item.tags.savableTagIds(tree, before.selectedTagIds, selectedTagIds);
   item.tags.replace(tree, isDraftSaved ? selectedTagIds : merge());
 }
 
-/** What this phone itself may have put there was not changed on another one. */
+/** Values that an unanswered save of this phone may have set: they are no changes of another one. */
 const sentFromHere = (there: DraftChoices, unanswered: readonly DraftChoices[]): Partial<DraftChoices> =>
   Object.fromEntries(
     Object.entries(there).filter(([key, value]) =>
@@ -65,7 +64,7 @@ const sentFromHere = (there: DraftChoices, unanswered: readonly DraftChoices[]):
     ),
   );
 
-/** One that the draft doesn't have yet is on its way there. */
+/** A diagram that the draft doesn't have yet stays: it will be sent. */
 function takeLighting(item: UploadQueueItem, { hasLighting }: DraftEntry): void {
   const { isDraftSaved, lighting, lightingOnDraft, savedChoices } = item.now;
   const isRemoved = lightingOnDraft && !hasLighting && (isDraftSaved || savedChoices !== undefined);

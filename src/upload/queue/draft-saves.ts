@@ -31,7 +31,7 @@ function draftFields(item: UploadQueueItem, choices: DraftChoices, queueOrder: n
 
 type SavingContext = Pick<UploadContext, 'api' | 'batch' | 'session'>;
 
-/** Whoever calls it says afterwards whether that was all. */
+/** Leaves `isDraftSaved` to the caller, who knows whether there are newer changes. */
 export async function saveDraft(
   { api, batch, session }: SavingContext,
   item: UploadQueueItem,
@@ -48,7 +48,7 @@ export async function saveDraft(
 
 type Phone = Pick<AppDependencies, 'lifecycle' | 'network'>;
 
-/** One change; a later one is another object. */
+/** Stands for one change. A later change is another object, which tells whether a save was the last one. */
 interface Edit {
   readonly item: UploadQueueItem;
 }
@@ -57,7 +57,9 @@ interface SavesContext extends UploadContext {
   readonly drafts: StoredDrafts;
 }
 
-/** Saves what the user decides about drafts, until the service has it: at the latest when the app is left. */
+/**
+ * Saves the user's choices into the drafts, at the latest when the app is left, and retries after failures.
+ */
 export class DraftSaves {
   readonly #context: SavesContext;
   readonly #phone: Phone;
@@ -80,16 +82,16 @@ export class DraftSaves {
 
   async #syncDraft(item: UploadQueueItem, edit: Edit): Promise<void> {
     const { lifecycle } = this.#phone;
-    // Whoever leaves the app has no time to look what another phone has changed there.
+    // In the background there is no time to first load what another phone has changed.
     if (item.now.savedChoices && lifecycle.isInForeground)
       await this.#context.drafts.look().catch(ignoreUnlessUnclear);
     if (!this.#isSavable(item)) return;
-    // It arrives although the page may be closed in a moment.
+    // `keepalive`: the request survives the closing of the page.
     await saveDraft(this.#context, item, { keepalive: !lifecycle.isInForeground });
     if (this.#saves.waiting(item) === edit) item.change({ isDraftSaved: true });
   }
 
-  /** What is being published says itself what it wants. */
+  /** Not while the picture is being published: that request sends the choices itself. */
   #isSavable(item: UploadQueueItem): boolean {
     const { draftId, stage, submitRequested } = item.now;
     const { batch } = this.#context;
@@ -113,7 +115,7 @@ export class DraftSaves {
   }
 }
 
-/** A service that doesn't say what it has is told all the same. */
+/** When the service refuses to list its drafts, the choices are saved all the same. */
 function ignoreUnlessUnclear(error: unknown): void {
   if (!(error instanceof ApiError) || isUnclear(error)) throw error;
 }

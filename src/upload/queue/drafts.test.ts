@@ -78,7 +78,7 @@ test('a picture that was cut takes the place of the former one only when the ser
   expect(await queue.replaceItemImage(item!, cut, 'a.png')).toBe(true);
   await until(() => item!.now.stage === 'failed');
   expect([...service.drafts.values()].map(({ name }) => name)).toEqual(['a.jpg']);
-  // With the former one still there, a full account has no room for both.
+  // An account that is full with the former draft has no room for both.
   service.mostDrafts = 1;
   queue.batch.prepare(new UploadConfig({ drafts: { max_per_user: 1 } }), testTags, true);
   service.trouble = () => undefined;
@@ -178,7 +178,7 @@ test('a work keeps the tags with which it was published, whatever the service re
   service.autoTags = { roots: { 3: { tag_id: 31, state: 'auto' } } };
   service.storageStatus = { status: 'processing' };
   const [first, item] = await addPhotos(queue, 'a.jpg', 'b.jpg');
-  // The second one takes it over: nobody has chosen tags on that one itself.
+  // The second picture gets the tag from the first: nobody has chosen tags on it directly.
   queue.tags.toggleItemTag(first!, 11);
   queue.rotateItem(item!, 90);
   queue.requestSubmit(item!);
@@ -226,7 +226,7 @@ test('a diagram whose removal got no answer is published after all, or is remove
     await expect(queue.lighting.clearItemLighting(item)).rejects.toThrow();
   service.trouble = () => undefined;
   const before = service.requests.length;
-  // The first try has done it.
+  // The lost request has deleted the first diagram: another try finds nothing.
   service.trouble = (what) => (what.startsWith('DELETE') ? { status: 404, json: { ok: false } } : undefined);
   await queue.lighting.clearItemLighting(first!);
   queue.tags.toggleItemTag(second!, 11);

@@ -26,7 +26,7 @@ export class ItemFiles {
     context.session.scope.signal.addEventListener('abort', () => this.#downloads.cancelAll());
   }
 
-  /** From now on the phone keeps it: when the draft is gone, the picture can still be stored anew. */
+  /** A file from the service is kept on the phone: should its draft get lost, it can be sent again. */
   async readFile(item: UploadQueueItem): Promise<Blob> {
     const { draftId, source } = item.now;
     if (source.blob) return source.blob;
@@ -46,7 +46,7 @@ export class ItemFiles {
     return item.now.source.blob ?? file;
   }
 
-  /** Goes on with the journal's copy. Fails when the file can't be read. */
+  /** Copies the file into the journal, and uses that copy from then on. Fails when the file can't be read. */
   async keepFile(item: UploadQueueItem, file: Blob): Promise<void> {
     const blob = await this.#context.journal.keepFile(item.keptId, file);
     item.change({ source: { ...item.now.source, size: file.size, blob, isKept: blob !== file } });
@@ -72,11 +72,11 @@ export class ItemFiles {
 
   async #small(item: UploadQueueItem, side: number, keep: (picture: Blob) => void): Promise<Blob> {
     const file = await this.readFile(item);
-    // Another picture in the same place comes with another key.
+    // A cut picture has a new key: it doesn't get the preview of the former one.
     const { idempotencyKey } = item.now;
     const key = `${side} ${idempotencyKey}`;
     const making = this.#making.get(key) ?? this.#makePreview(file, side);
-    // What could not be drawn once is not tried again.
+    // A failed promise stays in the map: a picture that can't be drawn isn't tried again.
     this.#making.set(key, making);
     const picture = await making;
     this.#making.delete(key);

@@ -16,7 +16,7 @@ const sent = {
   rotationDegrees: 0,
 };
 
-/** What lies on phones: none of these names may change. */
+/** As the journals on users' phones have them: none of these names may change. */
 const storedFields = {
   draftsBefore: undefined,
   replacedDraftId: undefined,
@@ -88,10 +88,10 @@ test('what an earlier version of the app has written down is taken up as it was 
   const [b, a, ...others] = queue.addFromDrafts(uploads);
   expect(others).toEqual([]);
   expect(b!.now.source).toMatchObject({ name: 'b.jpg', size: 60, isKept: true });
-  // Nothing had been decided about this one.
+  // Its record has no choices: it follows the account's settings.
   expect(b!.now.watermark).toBe(false);
   const { errorCode, errorMessage, stage, submitRequested, ...described } = storedFields;
-  // Nobody chooses this one for a single photo: it follows the account's settings.
+  // Not stored in the journal: it always follows the account's settings.
   const trainingOptOut = false;
   expect(a!.now).toMatchObject({
     ...described,
@@ -102,7 +102,7 @@ test('what an earlier version of the app has written down is taken up as it was 
     stage: 'ready',
   });
   expect([...a!.tags.ids.value]).toEqual([21, 12]);
-  // What was being stored is followed to its end, and gets what had changed since it was sent.
+  // The work that was being stored gets the changes made since it was sent.
   await until(() => ![...journal.entries.keys()].includes('first item/c'));
   expect(service.works.get('i1')!.edits).toMatchObject({ tags: [11, 21], watermark: false, public: false });
   await until(() => !service.drafts.has('d4'));

@@ -1,6 +1,6 @@
 import type { LightingDiagram, UploadItemFields, UploadQueueItem } from './upload-item.ts';
 
-/** These begin anew with the next run, follow the account's settings, or are stored apart. */
+/** Left out of the journal: these begin anew, follow the account's settings, or are stored apart. */
 type Passing =
   | 'source'
   | 'lighting'
@@ -13,8 +13,8 @@ type Passing =
   | 'poseOnDraft';
 
 /**
- * What is written down of a picture, and under which name. Unfinished uploads outlive an update of the app: whoever
- * renames a field leaves its name in the journal as it is.
+ * The fields of a picture that the journal stores, and their names there. Unfinished uploads outlive an
+ * update of the app: whoever renames a field leaves its stored name as it is.
  */
 const storedNames: Readonly<Record<Exclude<keyof UploadItemFields, Passing>, string>> = {
   draftId: 'draftId',
@@ -53,13 +53,13 @@ const storedNames: Readonly<Record<Exclude<keyof UploadItemFields, Passing>, str
 };
 const storedFields = Object.entries(storedNames) as [keyof typeof storedNames, string][];
 
-/** What the journal has of a picture besides its file. Of one that was only just picked that is not much. */
+/** What the journal has of a picture besides its file. `fields` is empty for one that was just picked. */
 export interface StoredRecord {
   readonly order: number;
   readonly name: string;
   readonly size: number | undefined;
   readonly tagIds?: readonly number[];
-  /** By their names there. */
+  /** By their names in `storedNames`. */
   readonly fields: Readonly<Record<string, unknown>>;
 }
 
@@ -90,7 +90,7 @@ export const storedRecord = ({ order, name, size, tagIds, fields }: KeptUpload):
   fields: toStored(fields),
 });
 
-/** Reads signals: whoever writes it down writes each change down. */
+/** Reads signals: an effect that calls it runs again after each change. */
 export function recordOf({ fields, tags }: UploadQueueItem, order: number): StoredRecord {
   const now = fields.value;
   const { name, size } = now.source;
@@ -99,7 +99,7 @@ export function recordOf({ fields, tags }: UploadQueueItem, order: number): Stor
 
 const idOf = (key: string) => key.slice(key.indexOf('/') + 1);
 
-/** The app may have ended between a deletion and a last write: what belongs to no picture. */
+/** Entries without a picture: the app may have been closed between a deletion and a last write. */
 export const strayKeys = (entries: ReadonlyMap<string, unknown>): readonly string[] =>
   [...entries.keys()].filter((key) => !key.startsWith('delete/') && !entries.has(`item/${idOf(key)}`));
 
@@ -117,7 +117,7 @@ export function readKept(entries: ReadonlyMap<string, unknown>): KeptWork {
     );
     const file = entries.get(`file/${id}`) as Blob | undefined;
     const lighting = entries.get(`lighting/${id}`) as LightingDiagram | undefined;
-    // The app was closed between a picture that was cut and its record: the draft still has the former one.
+    // The app was closed between writing a cut file and its record: the draft still has the uncut picture.
     const isAhead = file && fields.draftId && record.size !== file.size;
     uploads.push({ ...record, id, fields, file: isAhead ? undefined : file, lighting });
   }

@@ -8,7 +8,7 @@ export interface EditingContext extends UploadContext {
   readonly artworks: ArtworkApi;
 }
 
-/** What the user wants the work to be, as the service is told it. */
+/** The user's choices for the work, as they are sent with it. */
 export function wantedWork({ batch }: UploadContext, { now, tags }: UploadQueueItem): SentWork {
   const tree = batch.tagTree.peek();
   return {
@@ -22,8 +22,8 @@ export function wantedWork({ batch }: UploadContext, { now, tags }: UploadQueueI
 }
 
 /**
- * A work may have come of a try whose answer was lost, and the user has changed the picture since: the changes go to
- * the work itself. False when the service did not answer, and has to be asked again.
+ * For a work whose publishing request got no reply at first: sends the changes that the user has made since
+ * that request. False when one of them gets no clear reply, and the caller has to try again.
  */
 export async function sendLateEdits(context: EditingContext, item: UploadQueueItem): Promise<boolean> {
   const { messages, session } = context;
@@ -34,7 +34,7 @@ export async function sendLateEdits(context: EditingContext, item: UploadQueueIt
     } catch (error) {
       if (session.isOver || isUnclear(error)) return false;
       if (!(error instanceof ApiError)) throw error;
-      // The others count all the same.
+      // A refused change doesn't stop the others.
       messages.say(error.message);
     }
   }
@@ -61,11 +61,11 @@ function lateEdits(context: EditingContext, item: UploadQueueItem): (() => Promi
 }
 
 /**
- * A turn that was asked for twice would be one too many: it counts as made before the service is asked for it, until the
- * service says that it was not.
+ * A rotation must not be sent twice: each one is noted as done before its request, and taken back only when
+ * the service says that it failed.
  */
 function turns({ artworks }: EditingContext, item: UploadQueueItem, { rotationDegrees }: SentWork) {
-  // Before each new try the service knew of no work: it came of the last one.
+  // Each new try was sent only because the service knew of no work yet: the work comes from the last one.
   const turned = item.now.sent.at(-1)?.rotationDegrees ?? rotationDegrees;
   const degrees = (rotationDegrees - turned + 720) % 360;
   const step = degrees === 270 ? -90 : 90;

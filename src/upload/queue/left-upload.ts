@@ -31,30 +31,30 @@ export class LeftUpload {
     return this.#sources.kept;
   }
 
-  /** Its file may be on its way to the service still, from a run that has ended. */
+  /** Set when its file was sent without a reply: the service may still make a draft of it. */
   get lostFile(): LostFile | undefined {
     const { kept } = this.#sources;
     return kept?.fields.draftsBefore && fileOf(kept);
   }
 
-  /** Where it stood in the queue: the service may not have heard of the last change. */
+  /** Its place in the queue. The phone's record counts first: the service may lack the last change. */
   get order(): number {
     const { kept, draft } = this.#sources;
     return kept?.order ?? draft!.queueOrder;
   }
 
-  /** The phone has it whole, yet the service still counts it among those that it can't read. */
+  /** The service can't read the draft's file any more, but this phone has a copy. */
   get isUnreadable(): boolean {
     return !this.#sources.draft && this.#sources.isUnreadable === true;
   }
 
-  /** What the service may have of it. */
+  /** Drafts that the service may have of it. */
   get draftIds(): readonly string[] {
     const { kept, draft } = this.#sources;
     return draft ? [draft.draftId] : draftIdsOf(kept);
   }
 
-  /** All that it may have. */
+  /** Its tags on the phone and at the service. */
   get tagIds(): readonly number[] {
     const { kept, draft } = this.#sources;
     return [...(kept?.tagIds ?? []), ...(draft?.choices.selectedTagIds ?? [])];
@@ -71,13 +71,14 @@ export class LeftUpload {
     const { kept, draft } = this.#sources;
     const known: Partial<UploadItemFields> = {
       aiLabelDetected: draft?.hasAiLabel === true,
-      // Whoever has hidden them may have done so elsewhere.
+      // The user may have hidden the camera settings on another phone: hidden is the default here.
       ...(draft && { shootingParamsPublic: false }),
       ...kept?.fields,
       ...(this.isUnreadable && withNextDraft(kept?.fields ?? {})),
     };
     const draftId = draft ? draft.draftId : known.draftId;
-    // The service finds a photo's place when it stores it: where none is left the user has removed it, if there was one.
+    // The service sets a photo's own place when it stores the draft. If there is none now, the user has
+    // removed it, and it must not come back.
     const wasStored = (draftId ?? known.replacedDraftId) !== undefined;
     const given = {
       ...known,

@@ -6,19 +6,19 @@ import { accept, findPublished, type PublishingContext } from './published-work.
 import { ignoreMissing, type LostFile } from './stored-drafts.ts';
 import { takesPhotoPlace, type UploadQueueItem, withoutDraft } from './upload-item.ts';
 
-/** A try whose answer was lost may still arrive there. */
+/** An upload without a reply may still become a draft. */
 const lostFilesOf = ({ now: { draftsBefore, source } }: UploadQueueItem): LostFile[] =>
   draftsBefore ? [{ name: source.name, size: source.size, draftsBefore }] : [];
 
 /**
- * Its answer never came: what the service found is new here, and what was decided here is new to the service. Unless
- * somebody has described it there: that was on another phone, and later.
+ * For a draft whose reply was lost: takes over what the service found in the photo, and marks the choices
+ * made here as unsaved. If the draft has choices already, they were made later on another phone, and count.
  */
 function learntFrom(draft: DraftEntry, kept: KeptUpload): KeptUpload['fields'] {
   const { aiFlagSetByHand, aiLabelDetected, isAiArtwork, place } = kept.fields;
   const isNewThere = isUntouched(draft);
   return {
-    // It may have been cut: what lay with the draft of before doesn't lie with this one.
+    // The picture may have been cut since: this draft lacks the diagram and the pose of the former one.
     ...withoutDraft,
     isDraftSaved: !isNewThere,
     savedChoices: isNewThere ? draft.choices : undefined,
@@ -28,7 +28,7 @@ function learntFrom(draft: DraftEntry, kept: KeptUpload): KeptUpload['fields'] {
   };
 }
 
-/** What nobody has described since it arrived. Another phone may have sent the same photo, and gone on with it. */
+/** Nobody has edited the draft yet. Otherwise another phone may have sent the same photo, and need it. */
 const isUntouched = ({ choices, hasLighting }: DraftEntry) =>
   !hasLighting &&
   !choices.draftEdited &&
@@ -42,16 +42,16 @@ interface PendingUploads {
 }
 
 /**
- * What an earlier run left behind. Works that were under way are followed to their end; the rest waits until the user
- * takes it up again or throws it away.
+ * The uploads that an earlier run of the app has left unfinished. Published ones are followed until the
+ * service has stored them; the others are offered to the user, to resume or discard.
  */
 export class LeftUploads {
   readonly #context: PublishingContext;
-  /** Nobody knows yet what the service has of these. */
+  /** Not yet compared with the works and drafts of the service. */
   #unsettled: readonly KeptUpload[] = [];
-  /** These wait for the user. */
+  /** The user can resume or discard these. */
   #offered: readonly LeftUpload[] = [];
-  /** The service may have drafts of these that nobody wants. */
+  /** Sent without a reply, and no longer wanted: drafts that the service made of these files are deleted. */
   #givenUp: readonly LostFile[] = [];
   #isLoaded = false;
   #settling: Promise<void> | undefined;
@@ -68,19 +68,19 @@ export class LeftUploads {
     return left.length > 0;
   }
 
-  /** Finds out as much as can be known now. */
+  /** Asks the service what became of the uploads that an earlier run has left. */
   settle({ takesOver }: { takesOver: boolean }): Promise<void> {
     const settling = (this.#settling ?? Promise.resolve()).then(() => this.#settle(takesOver));
     this.#settling = settling;
     return settling;
   }
 
-  /** The network is back: what could not be found out is asked for again. */
+  /** For when the network is back: asks again about uploads whose state is still unknown. */
   async retry(): Promise<void> {
     if (this.#unsettled.length + this.#givenUp.length > 0) await this.settle({ takesOver: false });
   }
 
-  /** What has come of its tries without our knowing goes, as soon as the service names it. */
+  /** Deletes drafts that came of this file without a reply, as soon as the service lists them. */
   giveUp(file: LostFile): void {
     this.#givenUp = [...this.#givenUp, file];
     const { drafts, session } = this.#context;
@@ -88,7 +88,7 @@ export class LeftUploads {
     session.untilAnswered(() => drafts.look()).then(drop, () => {});
   }
 
-  /** The picture is removed, or has become another one: what still arrives of its tries is nobody's. */
+  /** For a picture that was removed or cut: nobody needs the drafts that still come of its former file. */
   giveUpLost(item: UploadQueueItem): void {
     for (const file of lostFilesOf(item)) this.giveUp(file);
   }
@@ -99,7 +99,7 @@ export class LeftUploads {
     if (!former) return;
     if (!this.#isLoaded) {
       this.#isLoaded = true;
-      // With some the user goes on already: another window took over after they had been offered here.
+      // Some may be in the queue already: they had been offered here before another window took over.
       const inQueue = new Set(batch.items.peek().map(({ keptId }) => keptId));
       this.#unsettled = former.uploads.filter(({ id }) => !inQueue.has(id));
       for (const draftId of former.deletions) void drafts.deleteDraftQuietly(draftId);
@@ -108,7 +108,7 @@ export class LeftUploads {
     const asked = this.#unsettled;
     try {
       const results = await Promise.allSettled(asked.map((kept) => this.#takePublished(kept)));
-      // What has become a work is followed by now, also when there was no answer about another one.
+      // Published ones are followed already, even if the question about another one got no answer.
       const open = asked.filter((_, index) => {
         const result = results[index]!;
         return result.status === 'rejected' || !result.value;
@@ -126,7 +126,7 @@ export class LeftUploads {
       this.#offer(open, listed.entries, unreadable);
       this.#dropOthers([...open.map(fileOf), ...this.#givenUp], listed.entries);
     } catch (error) {
-      // They wait for the next time: what may have been published is not offered.
+      // They are checked again the next time: an upload that may be published must not be offered.
       if (!(error instanceof ApiError) && !session.isOver) throw error;
     }
   }
@@ -167,15 +167,15 @@ export class LeftUploads {
         : drafts.findLost(fileOf(kept), entries).find((one) => !claimed.has(one.draftId));
       if (draft) {
         claimed.add(draft.draftId);
-        // The service has the new version: the former one goes.
+        // The service has the new version: the draft of the former one is deleted.
         if (replacedDraftId && !drafts.isGone(replacedDraftId))
           void drafts.deleteDraftQuietly(replacedDraftId);
         const found = { draftId: draft.draftId, replacedDraftId: undefined };
         const fields = { ...kept.fields, ...(!draftId && learntFrom(draft, kept)), ...found };
-        // Closed while it was being cut, the phone has its next version already: what was sent is what was described.
+        // The app may have been closed during a cut: then the phone's file is not the one that the draft has.
         const file = draftId || kept.file?.size === draft.sizeBytes ? kept.file : undefined;
         const known = { ...kept, file, fields };
-        // Once another phone has published it, nothing else would tell that it had arrived.
+        // Note the draft's id: if another phone publishes it, nothing else shows that the file had arrived.
         if (!draftId) void journal.keepRecord(kept.id, storedRecord(known));
         return [new LeftUpload(this.#context, { kept: known, draft })];
       }
@@ -195,7 +195,7 @@ export class LeftUploads {
     return [...this.#unsettled.flatMap(draftIdsOf), ...this.#offered.flatMap(({ draftIds }) => draftIds)];
   }
 
-  /** Each picture has its draft by now: what else has come of its tries is one too many. */
+  /** Each picture has its draft by now: further ones of the same file are duplicates, and are deleted. */
   #dropOthers(files: readonly LostFile[], listed: readonly DraftEntry[]): void {
     const { drafts } = this.#context;
     this.#givenUp = this.#givenUp.filter((file) => !files.includes(file) || drafts.expectsOneLike(file));
@@ -207,15 +207,15 @@ export class LeftUploads {
   }
 
   /**
-   * What can be taken up again: of the drafts that the service has `listed`, be it a while ago, and of the photos that
-   * never reached it. Beside them how many can be read nowhere.
+   * The uploads that can be resumed: drafts that the service has `listed`, maybe a while ago, and photos that
+   * never reached it. `unavailableCount` is the number of drafts whose file is lost.
    */
   async pendingDrafts({ entries: listed, unavailableCount }: DraftsSummary): Promise<PendingUploads> {
     this.#context.messages.tellElsewhere(false);
     await this.settle({ takesOver: true });
     const { batch, drafts } = this.#context;
     const inQueue = batch.items.peek().flatMap(({ now }) => [now.draftId, now.replacedDraftId]);
-    // While nobody knows what has come of a try, any draft like it may be that.
+    // As long as a sent file has no reply, any draft like it may be its own.
     const lost = [
       ...this.#unsettled.map(fileOf),
       ...this.#offered.flatMap(({ lostFile }) => lostFile ?? []),
@@ -244,8 +244,8 @@ export class LeftUploads {
   }
 
   /**
-   * As the service has them now. What was offered is compared with that: another phone may have published, removed or
-   * described it since. Fails when it is no longer this user's turn.
+   * Loads the drafts, and compares what was offered with them: another phone may have published, removed or
+   * edited it since. Fails when the session is over.
    */
   async listDrafts(): Promise<DraftsSummary> {
     const listed = await this.#context.drafts.look();
@@ -253,7 +253,7 @@ export class LeftUploads {
     const unreadable = await this.#findUnreadable(keptOnes(), listed).catch((error: unknown) => {
       if (!(error instanceof ApiError)) throw error;
     });
-    // Without an answer they stay as they were. Some may have been taken up meanwhile.
+    // Without an answer the offers stay. Otherwise read them again: some may have been resumed meanwhile.
     if (!unreadable) return listed;
     const open = keptOnes();
     this.#offered = [];
@@ -261,7 +261,10 @@ export class LeftUploads {
     return listed;
   }
 
-  /** Only these go, and not what another phone has stored since; those that can't be read when nothing else is left. */
+  /**
+   * Deletes only the drafts that were shown, and not what another phone has stored since. Unreadable ones can
+   * only be deleted with all others, which is done when nobody needs those.
+   */
   async discardDrafts(shown: readonly LeftUpload[]): Promise<void> {
     const { api, batch, drafts, journal, session } = this.#context;
     const ids = new Set(shown.flatMap(({ draftIds }) => draftIds));

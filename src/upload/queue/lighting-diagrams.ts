@@ -9,11 +9,11 @@ import {
   type UploadQueueItem,
 } from './upload-item.ts';
 
-/** How the pictures were lit. A picture's diagram lies with its draft, and goes with it. */
+/** Diagrams of how pictures were lit. The service keeps them with the drafts, and deletes both together. */
 export class LightingDiagrams {
   readonly #context: UploadContext;
   readonly #diagrams = signal<readonly LightingDiagram[]>([]);
-  /** The distinct ones that came with pictures of this batch. */
+  /** Those of this batch, each once: the user can choose them for other pictures too. */
   readonly diagrams: ReadonlySignal<readonly LightingDiagram[]> = this.#diagrams;
 
   constructor(context: UploadContext) {
@@ -27,7 +27,7 @@ export class LightingDiagrams {
     this.#diagrams.value = [...known, ...added.filter(isNew)];
   }
 
-  /** Of a draft that was taken up again only the service has it. */
+  /** Loads the diagram of a resumed draft, which only the service has so far. */
   loadItemLighting(item: UploadQueueItem): void {
     this.read(item).catch(() => {});
   }
@@ -39,23 +39,23 @@ export class LightingDiagrams {
     const { api, session } = this.#context;
     const bytes = await api.fetchDraftLighting(draftId, session.scope);
     const diagram = { picture: new Blob([bytes]), fileName: 'lighting.jpg' };
-    // It may have been removed meanwhile.
+    // The user may have removed the diagram during the request.
     if (describedDraftId(item.now) === draftId && item.now.lightingOnDraft)
       item.change({ lighting: diagram });
     return diagram;
   }
 
-  /** It goes to the service at once, or with the picture that is still on its way there. */
+  /** Sends the diagram at once, or together with the picture if that is still being uploaded. */
   async setItemLighting(item: UploadQueueItem, lighting: LightingDiagram): Promise<void> {
     const { lighting: former, lightingOnDraft, stage } = item.now;
-    // A work that is published meanwhile takes it along.
+    // Set before the request, so that a work published meanwhile gets the diagram too.
     item.change({ lighting, lightingOnDraft: false });
     try {
       if (stage !== 'staging') await this.store(item, { isWaitedFor: true });
     } catch (error) {
       // Publishing may have stored this very diagram meanwhile.
       if (item.now.lighting !== lighting || !item.now.lightingOnDraft) {
-        // Without an answer nobody knows which of the two the service has: the former one goes there again.
+        // Without a reply the service may have either diagram: the former one will be sent again.
         const isKnown = fateOf(error) !== 'unknown' || !former;
         if (item.now.lighting === lighting)
           item.change({ lighting: former, lightingOnDraft: isKnown && lightingOnDraft });
@@ -65,23 +65,23 @@ export class LightingDiagrams {
     this.collect([{ lighting }]);
   }
 
-  /** The service forgets it too. */
+  /** Also deletes it at the service. */
   async clearItemLighting(item: UploadQueueItem): Promise<void> {
     const { api, session } = this.#context;
     const { lighting } = item.now;
     const draftId = describedDraftId(item.now);
     try {
-      // One whose storing or removal got no answer may lie there too.
+      // Asked even when the draft seems to have none: an upload or a removal may have got no reply.
       if (draftId) await api.deleteDraftLighting(draftId, session.scope);
     } catch (error) {
-      // Nobody knows whether it is still there: as long as the picture has it, it goes there again.
+      // Without a reply the service may have deleted it: if the picture keeps it, it is sent again.
       if (fateOf(error) === 'unknown' && lighting) item.change({ lightingOnDraft: false });
       ignoreMissing(error);
     }
     item.change({ lighting: undefined, lightingOnDraft: false });
   }
 
-  /** The draft gets the diagram that it lacks. A user who waits for it hears at once when no answer comes. */
+  /** Sends the diagram unless the draft has it. While the user is waiting, a missing reply fails at once. */
   async store(item: UploadQueueItem, { isWaitedFor = false } = {}): Promise<void> {
     const { api, session } = this.#context;
     const { draftId, lighting, lightingOnDraft } = item.now;

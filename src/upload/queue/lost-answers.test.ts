@@ -3,13 +3,15 @@ import { addPhotos, type Trouble, testPhoto, testUploads, until } from './test-u
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }));
 
-/** That trouble for the first so many requests of one kind. */
+/** Causes the trouble for the first `times` requests of one kind. */
 function firstTimes(times: number, what: string, trouble: Trouble) {
   let left = times;
   return (request: string) => (request === what && left-- > 0 ? trouble : undefined);
 }
 
-/** A picture of whose publishing nobody has heard, nor could find out. */
+/**
+ * A picture that was sent for publishing without a reply, while the service doesn't say what became of it.
+ */
 async function publishUnanswered(trouble: Trouble) {
   const { phone, queue, service } = await testUploads();
   const [item] = await addPhotos(queue, 'a.jpg');
@@ -56,7 +58,7 @@ test('the same photo picked twice is two pictures, also when one is cut off whil
   service.trouble = firstTimes(1, 'POST /api/upload-drafts', 'cut');
   phone.service = async (request) => {
     const answer = await service.answer(request);
-    // The answer to the second one takes longer than the look for the first one.
+    // The second photo's reply comes only after the service was asked for the first one's draft.
     if (service.drafts.size === 1 && request.method === 'POST')
       await new Promise((resolve) => setTimeout(resolve, 500));
     return answer;
@@ -222,7 +224,7 @@ test('a picture that is refused can be corrected, and is published as it is then
   queue.requestSubmit(item!);
   await until(() => item!.now.stage === 'failed');
   expect(item!.now.submitRequested).toBe(false);
-  // Taken back with the pictures it came with, it would be lost.
+  // Undoing the addition must not remove it: the user has asked to publish it.
   queue.removeItems([item!]);
   queue.editItem(item!, { place });
   await until(() => item!.now.isDraftSaved);

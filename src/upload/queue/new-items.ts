@@ -20,14 +20,14 @@ const endingOf = (name: string) => (/\.([^.]*)$/.exec(name)?.[1] ?? '').toLowerC
 const otherNames: Readonly<Record<string, string>> = { jpeg: 'jpg', tif: 'tiff', heif: 'heic' };
 const usualEnding = (suffix: string) => otherNames[suffix] ?? suffix;
 
-/** Why the service would not take this file; nothing when it would. */
+/** Why the service would refuse this file, as fields for its item; empty when it would accept it. */
 export function refusalOf(file: SourceFile, config: UploadConfig): Partial<UploadItemFields> {
   const { imageSuffixes, maxFileBytes } = config;
   const suffix = endingOf(file.name);
   const isListed = (one: string) => imageSuffixes.some((listed) => usualEnding(listed) === usualEnding(one));
   const unsupported = (one: string) => refused('unsupported_type', failureText('unsupported_type', one));
   if (imageSuffixes.length > 0 && !imageSuffixes.includes(suffix)) return unsupported(suffix);
-  // A phone may hand out a picture under the name of another kind. A camera's raw file only begins like a TIFF.
+  // A phone may give a PNG the name of a JPEG. Other endings aren't checked: raw files begin like a TIFF.
   if (file.trueSuffix && imageSuffixes.length > 0 && knownKinds.test(suffix) && !isListed(file.trueSuffix))
     return unsupported(file.trueSuffix);
   const isBroken =
@@ -37,10 +37,10 @@ export function refusalOf(file: SourceFile, config: UploadConfig): Partial<Uploa
   return refused('too_large', config.tooLargeText);
 }
 
-/** Their first bytes say what they are; of other kinds nothing is known. */
+/** Kinds that `trueSuffix` can recognise, from the first bytes. */
 const knownKinds = /^(jpe?g|png|webp|gif|bmp|tiff?|hei[cf]|avif)$/;
 
-/** A picture with the usual settings, but for those that are given. */
+/** A picture with the account's default settings, except for the fields in `given`. */
 export function itemWithSettings(
   batch: Batch,
   given: Omit<NewUploadItem, 'idempotencyKey'>,
@@ -59,7 +59,7 @@ export function itemWithSettings(
   return item;
 }
 
-/** It has the tag that says what kind of work a new one is. */
+/** Begins with the tag that the config names as the default type of work. */
 export function newItem(batch: Batch, source: SourceFile): UploadQueueItem {
   const item = itemWithSettings(batch, { source, ...refusalOf(source, batch.rules.peek()) });
   const tree = batch.tagTree.peek();

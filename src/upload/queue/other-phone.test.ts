@@ -10,7 +10,7 @@ type Run = Awaited<ReturnType<typeof testUploads>>;
 
 const place = { place_id: 7, name: '外滩' };
 
-/** Three photos in the queue of one phone, ready to be published; the service has found out where they were taken. */
+/** Three photos in the queue of one phone, ready to be published, with places that the service has found. */
 async function phoneWithPhotos() {
   const run = await testUploads();
   run.service.found = { place_auto: true, place };
@@ -23,7 +23,7 @@ async function phoneWithPhotos() {
 const allSaved = (items: readonly UploadQueueItem[]) =>
   until(() => items.every(({ now }) => now.isDraftSaved));
 
-/** The app has been started again, and stands open since. */
+/** The app was closed, and is open again. */
 async function restarted({ journal, phone, queue, service }: Run): Promise<Run> {
   phone.service = () => new Promise(() => {});
   journal.forgetWindow();
@@ -36,7 +36,7 @@ async function restarted({ journal, phone, queue, service }: Run): Promise<Run> 
 const offeredBy = async ({ queue: { left } }: Run) =>
   (await left.pendingDrafts(await left.listDrafts())).uploads;
 
-/** What is unfinished is taken up on another phone of the same account. */
+/** Another phone of the same account resumes the unfinished photos. */
 async function takeUpElsewhere(service: TestUploadService) {
   const run = await testUploads({ service });
   const items = run.queue.addFromDrafts(await offeredBy(run));
@@ -122,7 +122,7 @@ test.each([
   const [item] = here.items;
   if (isEdited) here.queue.editItem(item!, { watermark: false });
   await allSaved([item!]);
-  // The service has both by then, for a third phone too.
+  // By then the service has the changes of both phones.
   if (isEdited)
     expect(here.service.drafts.get('d1')!.fields).toMatchObject({ place_id: null, watermark: false });
   await publish(here, [item!]);
@@ -166,7 +166,7 @@ test.each(cuts)(
     await publish(other, [other.items[0]!]);
     const parts = await cut(here.queue, here.items[0]!);
     await until(() => parts.every(({ now }) => now.stage === 'failed'));
-    // Cut once more, it still has to be asked whether it goes out again.
+    // After another cut the user still has to confirm that it is published again.
     const [again] = await cut(here.queue, parts[0]!);
     expect(again!.now).toMatchObject({
       stage: 'failed',
@@ -181,7 +181,7 @@ test.each(cuts)(
   },
 );
 
-/** Another phone has the photo too; the cut version is on its way to the service, until that answers. */
+/** Another phone has the photo too, and the upload of the cut version waits for `answer`. */
 async function cutVersionOnItsWay() {
   const here = await phoneWithPhotos();
   const other = await takeUpElsewhere(here.service);
@@ -266,7 +266,7 @@ test('who comes back sees which photos another phone has published, and hears of
   expect(here.service.drafts.size).toBe(0);
 });
 
-/** The phone ends the app while a photo is being sent; the service gets it all the same. */
+/** The app is closed while a photo is being sent, which arrives all the same. */
 async function closedWhileSending() {
   const run = await testUploads();
   run.phone.service = async (request) => {

@@ -5,7 +5,7 @@ import type { UploadJournal } from './upload-journal.ts';
 
 export type KeptImage = PickedImage & SourceFile;
 
-/** Copies a picked photo into the journal: the phone may take back what it has handed out. */
+/** Copies a picked photo into the journal: the phone may soon deny access to the original. */
 export async function keepPicked(
   journal: UploadJournal,
   file: PickedImage,
@@ -17,7 +17,7 @@ export async function keepPicked(
     if (file.blob.size === 0) return file;
     const name = file.name.includes('.') || !trueSuffix ? file.name : `${file.name}.${trueSuffix}`;
     const size = file.blob.size;
-    // First, so that no file ever lies there without anybody knowing of it.
+    // The record comes first: the next start deletes files without one.
     await journal.keepRecord(keptId, { order, name, size, fields: {} });
     const blob = await journal.keepFile(keptId, file.blob);
     const readBytes = async () => new Uint8Array(await blob.arrayBuffer());

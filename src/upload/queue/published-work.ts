@@ -11,7 +11,10 @@ export interface PublishingContext extends UploadContext {
   readonly watch: StorageWatch;
 }
 
-/** The service's answer to an earlier try that it has carried out. Only its own word says that there is none. */
+/**
+ * The reply that an earlier try of publishing has missed. `undefined` when the service knows of no work, or
+ * refuses to say; fails without a clear answer.
+ */
 export async function findPublished(
   { api, session }: UploadContext,
   { now }: UploadQueueItem,
@@ -26,8 +29,8 @@ export async function findPublished(
 }
 
 /**
- * False as long as an earlier try, whose answer was lost, may have made a work or still make one: cut now, the picture
- * would become a second one.
+ * False as long as an earlier try without a reply may have made a work, or still make one: if the user cut
+ * the picture now, it would be published a second time.
  */
 export async function isSurelyUnpublished(
   { api, session }: UploadContext,
@@ -41,7 +44,7 @@ export async function isSurelyUnpublished(
   );
 }
 
-/** True when the picture has become a work already, and needs nothing more than to be stored. */
+/** True when an earlier try has published the picture: it is not to be sent again. */
 export async function takePublished(context: PublishingContext, item: UploadQueueItem): Promise<boolean> {
   const reply = await context.session.untilAnswered(() => findPublished(context, item));
   if (reply) accept(context, item, reply);
@@ -50,7 +53,7 @@ export async function takePublished(context: PublishingContext, item: UploadQueu
 
 export function accept({ drafts, watch }: PublishingContext, item: UploadQueueItem, reply: JsonObject): void {
   const { draftId, sendAttempts } = item.now;
-  // The draft goes with the work. After several tries that may have been an earlier one.
+  // Publishing deletes the draft that was sent: after several tries maybe an earlier one than this.
   if (draftId && sendAttempts > 1) void drafts.deleteDraftQuietly(draftId);
   else if (draftId) drafts.markGone(draftId);
   item.setProgress(1);

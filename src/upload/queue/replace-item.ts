@@ -16,8 +16,8 @@ const isReplaceable = ({ batch }: UploadWork, item: UploadQueueItem) => {
 };
 
 /**
- * Before what was cut goes out, the service is asked for the draft of the whole: another phone may have published it,
- * or described it. Where that is known to be gone, the question whether it goes out once more stays open.
+ * What a cut picture keeps of the former one. Another phone may have edited or published the uncut draft: the
+ * service is asked before the upload. If the draft is known to be gone, the user still has to decide.
  */
 function afterCut({ now }: UploadQueueItem, isCollage: boolean): Partial<UploadItemFields> {
   const { errorCode, errorMessage, isDraftSaved, mayBePublished, savedChoices, unansweredChoices } = now;
@@ -36,8 +36,8 @@ function afterCut({ now }: UploadQueueItem, isCollage: boolean): Partial<UploadI
 }
 
 /**
- * A picture that was cut takes the place of what it was. False when it may no longer change: its new version is dropped
- * then. Fails when that can't be read, or while the lighting diagram that lies with the former one is out of reach.
+ * Replaces a picture by its cut version. False when it may no longer change. Fails when the new file can't be
+ * read, or when the lighting diagram can't be loaded from the former draft.
  */
 export async function replaceImage(
   work: UploadWork,
@@ -46,7 +46,7 @@ export async function replaceImage(
   name: string,
 ): Promise<boolean> {
   if (!isReplaceable(work, item)) return false;
-  // It would go with the former version.
+  // Replacing the picture deletes its lighting diagram on the service: read it first, for the new version.
   await work.lighting.read(item).catch(ignoreMissing);
   const blob = await work.journal.keepFile(item.keptId, picture);
   if (!isReplaceable(work, item)) return false;
@@ -68,7 +68,7 @@ export async function replaceImage(
   return true;
 }
 
-/** The parts of a picture, in its place. None when it may no longer change. */
+/** Replaces a picture by its parts. Returns an empty list when the picture may no longer change. */
 export async function replaceWithPieces(
   work: UploadWork,
   item: UploadQueueItem,
@@ -88,10 +88,10 @@ export async function replaceWithPieces(
   const whole = draftId ?? replacedDraftId;
   if (isSafe) {
     parts[0]!.change({ replacedDraftId: whole });
-    // Before anything else is written about them.
+    // This has to be the first write about the parts: all of them appear in the journal at once.
     void journal.replace(item, batch.orderOf(item), parts).catch(() => {});
   }
-  // Without a copy of every part the whole stays with the service, and is offered again.
+  // Without a copy of every part, the whole stays at the service, to be offered after a restart.
   else journal.forget(item);
   left.giveUpLost(item);
   lighting.collect(pieces);
@@ -100,13 +100,13 @@ export async function replaceWithPieces(
   return parts;
 }
 
-/** The phone has no copies of the parts: the whole stays until the service has them all. */
+/** For parts without a copy on the phone: the whole picture's draft stays until the service has them all. */
 async function dropOnceStored(
   { batch, drafts, session }: UploadWork,
   draftId: string,
   parts: readonly UploadQueueItem[],
 ): Promise<void> {
-  // One that has failed may arrive by a later try.
+  // A retry may still store a part that has failed.
   await waitUntil(() => parts.every((part) => part.now.draftId || !batch.items.value.includes(part)));
   if (!session.isOver && parts.every(({ now }) => now.draftId)) await drafts.deleteDraftQuietly(draftId);
 }

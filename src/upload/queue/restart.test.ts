@@ -10,7 +10,7 @@ beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] 
 
 type Run = Awaited<ReturnType<typeof testUploads>>;
 
-/** The app is killed: no request of it brings anything any more. The next run finds the same phone and service. */
+/** The app is killed: it gets no more replies. The next run finds the same phone and service. */
 async function restart({ journal, phone, service, queue }: Run, isPrepared = true): Promise<Run> {
   phone.service = () => new Promise(() => {});
   journal.forgetWindow();
@@ -112,7 +112,7 @@ test('a choice made while the one before it is being saved outlives the app', as
   service.trouble = () => undefined;
   const [resumed] = await resume(next);
   expect(resumed!.now).toMatchObject({ watermark: false, rotationDegrees: 90 });
-  // Nobody has to touch the picture again for the service to hear of it.
+  // The choice is saved at the service without another edit.
   await until(() => service.drafts.get(resumed!.now.draftId!)!.fields.rotation_degrees === 90);
 });
 
@@ -123,7 +123,7 @@ test.each(['POST /api/upload-drafts', 'POST /api/upload'])(
     const { service } = run;
     const arrived = { times: 0 };
     const answer = service.answer;
-    // The service does it all the same; nobody hears of it.
+    // The service carries the request out, but its reply never comes.
     run.phone.service = async (request) => {
       const reply = await answer(request);
       if (`${request.method} ${request.url.pathname}` !== what) return reply;
@@ -182,7 +182,7 @@ test('a photo whose answer was lost is not offered beside itself while that is s
   expect(namesOf(await resume(next))).toEqual(['a.jpg']);
 });
 
-/** The app is closed while the service takes its time over a photo. */
+/** The app is closed while the service is still storing a photo. */
 async function closeWhileStoring(run: Run) {
   const isStored = deferred<undefined>();
   run.service.trouble = (what) => (what === 'POST /api/upload-drafts' ? isStored.promise : undefined);
@@ -463,7 +463,7 @@ test('a session that the service ends while pictures are stored is told, and the
   const [first, ...later] = await queue.keepFiles(['a.jpg', 'b.jpg'].map((name) => testPhoto(name)));
   queue.addPickedFiles([first!]);
   await until(() => queue.messages.gateError.value?.message === ended.message);
-  // The sign-in page takes the place of this one, which was about to add more.
+  // The sign-in page replaces the upload page, which still had photos to add.
   queue.resetAll();
   queue.dropFiles(later);
   await vi.advanceTimersByTimeAsync(100);
@@ -484,7 +484,7 @@ test('the window that is used takes the uploads over; the other one stops and sa
   expect(first.queue.messages.isElsewhere.value).toBe(false);
   expect(namesOf(await resume(second))).toEqual(['a.jpg']);
   expect([first.queue.messages.isElsewhere.value, first.queue.items.value]).toEqual([true, []]);
-  // The next user has no uploads elsewhere.
+  // The message doesn't stay for the next user.
   first.queue.resetAll();
   expect(first.queue.messages.isElsewhere.value).toBe(false);
 });

@@ -31,10 +31,7 @@ interface StagingContext extends PublishingContext {
   readonly tags: BatchTags;
 }
 
-/**
- * Takes a picture from its file to a draft that the service keeps. What an earlier try has reached stays: the next
- * one goes on from there.
- */
+/** Uploads a picture's file as a draft. A retry goes on from where the earlier try ended. */
 export async function stageItem(context: StagingContext, item: UploadQueueItem): Promise<void> {
   const { batch, drafts, files, lighting, messages, session } = context;
   try {
@@ -65,14 +62,14 @@ export async function stageItem(context: StagingContext, item: UploadQueueItem):
   }
 }
 
-/** Where the answer was lost, the list of drafts tells less of it. */
+/** If the reply was lost, the draft is taken from the service's list, which tells less about it. */
 type ArrivedDraft = Pick<StoredDraft, 'draftId' | 'hasAiLabel'> &
   Partial<StoredDraft> &
   Pick<UploadItemFields, 'draftsBefore'>;
 
-/** Browsers draw these: one that can't be drawn has a part missing. */
+/** Every browser can draw these: one that it can't draw is damaged. */
 const drawnKinds = ['jpg', 'png', 'webp', 'gif', 'bmp', 'avif'];
-/** What the browser says then. It has other words when it runs out of memory. */
+/** The browser's error for a damaged picture. Running out of memory gives another one. */
 const undrawable = /^EncodingError|could not be decoded/;
 
 async function isDamaged({ files }: StagingContext, item: UploadQueueItem, file: Blob): Promise<boolean> {
@@ -86,27 +83,27 @@ async function isDamaged({ files }: StagingContext, item: UploadQueueItem, file:
 }
 
 /**
- * What another phone has made of the picture before it was cut here comes in, or of the collage for all its parts.
- * Fails when it is gone there: it may be a work by now.
+ * Before a cut picture is uploaded: takes over what another phone has changed in the draft of the uncut one.
+ * Fails when that draft is gone, as it may have been published.
  */
 async function followUncut(context: StagingContext, item: UploadQueueItem): Promise<void> {
   const { drafts, session } = context;
   const { uncutDraft } = item.now;
   if (!uncutDraft) return;
   const { id } = uncutDraft;
-  // A service that doesn't say what it has is told all the same.
+  // When the service refuses to list its drafts, the picture is uploaded all the same.
   const isThere = await session
     .untilAnswered(() => drafts.has(id))
     .catch((error: unknown) => {
       if (session.isOver || isUnclear(error)) throw error;
       return true;
     });
-  // Another part may have taken its place meanwhile.
+  // Storing another part of the collage may have deleted the draft meanwhile.
   if (!isThere && item.now.uncutDraft?.id === id && !drafts.isGone(id)) throw draftGone();
   await readUncutLighting(context, item);
 }
 
-/** The diagram lies with the draft of the whole, which goes. */
+/** The lighting diagram is part of the uncut draft, which will be deleted: it has to be read before. */
 async function readUncutLighting(
   { lighting, session }: StagingContext,
   item: UploadQueueItem,
@@ -117,8 +114,8 @@ async function readUncutLighting(
 }
 
 /**
- * On a slow line a file takes minutes: meanwhile another phone may have described the picture as it was, or published
- * it.
+ * True when another phone has published or removed the former draft while the file was being sent, which may
+ * take minutes. Otherwise takes over what was changed there.
  */
 async function isFormerGone(context: StagingContext, item: UploadQueueItem): Promise<boolean> {
   const { drafts } = context;
@@ -129,14 +126,14 @@ async function isFormerGone(context: StagingContext, item: UploadQueueItem): Pro
   return false;
 }
 
-/** Nothing for one that was removed before it went out. */
+/** `undefined` when the picture was removed before its file was sent. */
 async function storeFile(
   context: StagingContext,
   item: UploadQueueItem,
   file: Blob,
 ): Promise<ArrivedDraft | undefined> {
   const { batch, drafts, journal, left, session } = context;
-  // How often it was tried before now, nobody knows.
+  // `draftsBefore` comes from an earlier try, maybe before a restart: its draft may be there.
   let tries = item.now.draftsBefore ? 2 : 0;
   const { source, draftsBefore = await drafts.idsNow() } = item.now;
   if (!batch.holds(item)) return undefined;
@@ -154,12 +151,12 @@ async function storeFile(
     tries++;
     return postFile(context, item, file);
   });
-  // An earlier try may have arrived after all, when we had already looked for it. The next start looks once more.
+  // An earlier try may still arrive: its draft is deleted as soon as the service lists it.
   if (tries > 1) left.giveUp(lost);
   return { ...draft, draftsBefore: tries > 1 ? draftsBefore : undefined };
 }
 
-/** Where the photo was taken, as the service has filled it in: its list names only the number. */
+/** The service has set the place from the photo. Its list gives only the place's id. */
 function takePlaceOf(item: UploadQueueItem, found: DraftEntry): void {
   const place = placeOf(found.choices);
   if (place && takesPhotoPlace(item.now)) item.change({ place, placeAutoSet: true });
@@ -173,7 +170,7 @@ async function postFile(context: StagingContext, item: UploadQueueItem, blob: Bl
   try {
     return await post();
   } catch (error) {
-    // Where the service has no room for both, the former version goes first; the new one is safe on the phone.
+    // Without room for both versions the former draft is deleted first: the new file is safe on the phone.
     const makesRoom = replacedDraftId && source.isKept && !isUnclear(error) && (await drafts.areFull());
     if (!makesRoom) throw error;
     await dropFormer(context, replacedDraftId);
@@ -182,13 +179,13 @@ async function postFile(context: StagingContext, item: UploadQueueItem, blob: Bl
   }
 }
 
-/** Of the former version nothing is left to be asked, neither for this picture nor for the other parts of a collage. */
+/** Deletes the draft of an uncut picture. The parts cut from it no longer ask the service about it. */
 export function dropFormer({ batch, drafts }: StagingContext, draftId: string): Promise<void> {
   for (const item of batch.items.peek()) if (item.now.uncutDraft?.id === draftId) item.change(withoutDraft);
   return drafts.deleteDraftQuietly(draftId);
 }
 
-/** What the service found in the picture comes with it. */
+/** Links the item to its draft, and takes over what the service found in the photo. */
 function takeDraft(context: StagingContext, item: UploadQueueItem, draft: ArrivedDraft): void {
   const { api, batch, messages, session } = context;
   const { draftId, draftsBefore, autoPlace } = draft;
@@ -198,7 +195,7 @@ function takeDraft(context: StagingContext, item: UploadQueueItem, draft: Arrive
   const isAi = draft.aiDetected || draft.hasAiLabel;
   item.change({
     ...(uncutDraft && withoutDraft),
-    // Both at once: written down with neither, the picture would not know its draft after a restart.
+    // These two change together: a journal record with neither would not find its draft after a restart.
     draftId,
     draftsBefore,
     isDraftSaved: false,
@@ -219,7 +216,7 @@ function takeDraft(context: StagingContext, item: UploadQueueItem, draft: Arrive
   }
 }
 
-/** A photo's own place that nobody has proposed yet can't be the work's: it is offered first. */
+/** A place in the photo that the service doesn't know yet can't be set by itself: it is suggested first. */
 function suggestionsOf({ autoPlace, placeSuggestions = [] }: ArrivedDraft): readonly PlaceSuggestion[] {
   if (!autoPlace?.isNew) return placeSuggestions;
   return [autoPlace, ...placeSuggestions.filter(({ isNew, name }) => !isNew || name !== autoPlace.name)];
@@ -228,7 +225,7 @@ function suggestionsOf({ autoPlace, placeSuggestions = [] }: ArrivedDraft): read
 function finishStaging(context: StagingContext, item: UploadQueueItem): void {
   const { automaticTags, messages, saves, tags } = context;
   item.setProgress(1);
-  // Tags may have been taken away since the user asked for it to be published.
+  // The user may have removed required tags since asking for it to be published.
   const isWanted = item.now.submitRequested && tags.missingRequiredTags(item).length === 0;
   if (item.now.submitRequested && !isWanted) messages.say(skippedText(1));
   item.change({ stage: isWanted ? 'uploading' : 'ready', submitRequested: isWanted });

@@ -5,6 +5,7 @@ import { type UploadQueueItem, withoutDraft } from './upload-item.ts';
 import { isUnanswered } from './upload-session.ts';
 
 const pollMs = 2_000;
+/** After so many answers a work counts as stored, even if the service never says so. */
 const mostPasses = 45;
 
 /**
@@ -13,7 +14,7 @@ const mostPasses = 45;
  */
 export class StorageWatch {
   readonly #context: EditingContext;
-  /** Each with how often the service has answered. */
+  /** How often the service has answered about each. */
   readonly #passes = new Map<UploadQueueItem, number>();
   #isRunning = false;
 

@@ -7,21 +7,22 @@ import { failureText } from './upload-failures.ts';
 import { describedDraftId, type SourceFile, type UploadQueueItem, withNextDraft } from './upload-item.ts';
 import { isUnclear } from './upload-session.ts';
 
+/** A file that was sent without a reply: the service may have a draft of it. */
 export interface LostFile {
   readonly name: string;
   readonly size: number | undefined;
   readonly draftsBefore: readonly string[] | undefined;
 }
 
-/** In a form's header these three travel as something else, and a service may leave them so. */
+/** Quotes and line breaks in a file name are escaped in a form's header, and a service may keep them so. */
 const plainName = (name: string) => name.replaceAll(/["\r\n]|%22|%0D|%0A/gi, '');
 
-/** What this app knows of the drafts that the service has: which are taken, and which have to go. */
+/** The drafts at the service: which of them are gone, and which are still to come from running uploads. */
 export class StoredDrafts {
   readonly #context: UploadContext;
-  /** Published or removed: an older list may still name them. */
+  /** Ids of published and deleted drafts: a list loaded earlier may still contain them. */
   readonly #gone = new Set<string>();
-  /** Pictures whose files are on their way there. */
+  /** Pictures whose files are being uploaded. */
   readonly #expected = new Set<UploadQueueItem>();
   #listing: Promise<readonly string[] | undefined> | undefined;
   #looking: Promise<DraftsSummary> | undefined;
@@ -34,7 +35,7 @@ export class StoredDrafts {
     return this.#expected.size;
   }
 
-  /** Should an answer get lost, nobody could tell which of two alike the service has. */
+  /** Whether a file like this is being sent: if a reply got lost, nobody could tell their drafts apart. */
   expectsOneLike({ name, size }: Pick<SourceFile, 'name' | 'size'>): boolean {
     return [...this.#expected].some(
       ({ now: { draftId, source } }) => !draftId && source.size === size && source.name === name,
@@ -45,10 +46,10 @@ export class StoredDrafts {
     this.#expected.add(item);
   }
 
-  /** Its file is through, or has failed. */
+  /** For when the upload of its file has ended or failed. */
   expectNoLonger(item: UploadQueueItem): void {
     this.#expected.delete(item);
-    // Others come from the service's answer of then.
+    // The next files need a new list of the drafts that were there before them.
     if (this.#expected.size === 0) this.#listing = undefined;
   }
 
@@ -60,7 +61,7 @@ export class StoredDrafts {
     this.#gone.add(draftId);
   }
 
-  /** Also when the answer to this is lost, or the app closes first: then it is repeated at the next start. */
+  /** The journal notes the deletion until it is done, so that a restart repeats it. */
   async deleteDraftQuietly(draftId: string): Promise<void> {
     const { api, journal, session } = this.#context;
     this.#gone.add(draftId);
@@ -74,8 +75,8 @@ export class StoredDrafts {
   }
 
   /**
-   * Before a batch of files goes out: by this alone a lost answer is found again, so the service is asked with
-   * patience. Nothing when it can't say.
+   * The drafts that are there before a batch of files is sent. Only this list shows later which draft belongs
+   * to a lost reply, so a busy service is asked again. `undefined` when it refuses.
    */
   idsNow(): Promise<readonly string[] | undefined> {
     const { api, session } = this.#context;
@@ -92,7 +93,7 @@ export class StoredDrafts {
     return this.#listing;
   }
 
-  /** As they are now. What another phone has made of those in the queue comes in. */
+  /** Loads the list of drafts, and takes over what another phone has changed in those of the queue. */
   look(): Promise<DraftsSummary> {
     this.#looking ??= this.#look().finally(() => {
       this.#looking = undefined;
@@ -116,7 +117,7 @@ export class StoredDrafts {
     return listed;
   }
 
-  /** Published or removed on another phone, it waits no longer: whether it goes out once more, the user says. */
+  /** When another phone has published or removed the draft, the user decides whether to publish it again. */
   async #failIfGone(item: UploadQueueItem, draftId: string, listed: DraftsSummary): Promise<void> {
     const { batch, messages } = this.#context;
     const isWaiting = () => batch.holds(item) && item.now.draftId === draftId && item.now.stage === 'ready';
@@ -152,9 +153,9 @@ export class StoredDrafts {
     return (await this.#stateOf(draftId, listed)) === 'unreadable';
   }
 
-  /** Whether the service has it still. Once it is deleted from here, nobody can tell what another phone has done. */
+  /** Ask before deleting the draft: afterwards nobody can tell whether another phone has published it. */
   async has(draftId: string): Promise<boolean> {
-    // One under way may be older than the draft.
+    // A list that is already being loaded may be older than the draft.
     await this.#looking?.catch(() => {});
     return (await this.#stateOf(draftId, await this.look())) !== 'gone';
   }
@@ -167,8 +168,8 @@ export class StoredDrafts {
   }
 
   /**
-   * Drafts of this file that the service made without its answer reaching us. One that was there before the file
-   * first went out is another picture, however alike.
+   * Drafts that the service made of this file although its reply got lost. Drafts from before the file was
+   * first sent belong to other pictures, even with the same name and size.
    */
   findLost({ name, size, draftsBefore }: LostFile, listed: readonly DraftEntry[]): readonly DraftEntry[] {
     if (!draftsBefore) return [];
@@ -190,7 +191,7 @@ export class StoredDrafts {
   }
 }
 
-/** Each save brings new ones of these. */
+/** Compared by identity: each save brings new objects. */
 const stateThere = ({ now }: UploadQueueItem) =>
   [describedDraftId(now), now.savedChoices, now.lighting, now.lightingOnDraft] as const;
 const isSameState = (a: readonly unknown[], b: readonly unknown[]) =>

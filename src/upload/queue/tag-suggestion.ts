@@ -5,8 +5,8 @@ import type { UploadConfig } from '../upload-config.ts';
 import type { AutoTagSuggestion, UploadQueueItem } from './upload-item.ts';
 
 /**
- * What the service recognised in a picture. A sure tag counts as a guess where the user has to agree to it. Without
- * the catalogue the reply's own keys stand for the families.
+ * Reads the tags that the service recognised in a picture. A certain one counts as a guess if the user has to
+ * confirm the tags of its family. Without `rootOf` the reply's keys are taken as the families' ids.
  */
 export function parseAutoTagSuggestion(
   reply: JsonObject,
@@ -51,7 +51,7 @@ export const suggestionFromReply = (
     tree && ((id) => tree.rootTagIdOf(id)),
   );
 
-/** Family by family, only tags that the catalogue has there. */
+/** The suggested tags by family, without those that the catalogue doesn't have there. */
 function tagsByRoot(tree: TagTree, suggestion: AutoTagSuggestion): [rootId: number, ids: number[]][] {
   const { automatic, guesses, multi } = suggestion;
   const single = [...automatic, ...guesses].map(([rootId, id]): [number, number[]] => [rootId, [id]]);
@@ -63,7 +63,7 @@ function tagsByRoot(tree: TagTree, suggestion: AutoTagSuggestion): [rootId: numb
     .filter(([, ids]) => ids.length > 0);
 }
 
-/** Chooses them where the user has not chosen yet. */
+/** Chooses the suggested tags in families where nothing is chosen yet. */
 export function applySuggestion(
   item: UploadQueueItem,
   suggestion: AutoTagSuggestion,
@@ -75,7 +75,7 @@ export function applySuggestion(
     if (!item.tags.hasSelectionUnder(tree, rootId)) item.tags.replaceFamily(tree, rootId, ids);
 }
 
-/** The user has asked for them: they come in place of what was chosen `before`. What was chosen since stays. */
+/** For tags that the user asked for: they replace those chosen `before` the request, not later ones. */
 export function applyAskedSuggestion(
   item: UploadQueueItem,
   suggestion: AutoTagSuggestion,

@@ -39,8 +39,8 @@ interface PublishedWork {
 }
 
 /**
- * 'cut': the request does not arrive. 'lost': it arrives, and its answer does not. 'late': the same, but it arrives only
- * with the next request that changes something.
+ * 'cut': the request doesn't arrive. 'lost': it arrives, but its reply doesn't. 'late': like 'lost', but the
+ * request arrives only with the next one that changes something.
  */
 export type Trouble = 'cut' | 'lost' | 'late' | TestAnswer | undefined;
 
@@ -59,7 +59,7 @@ export class TestUploadService {
   readonly unreadable = new Set<string>();
   mostDrafts = Number.POSITIVE_INFINITY;
   refusedFile: (file: File) => TestAnswer | undefined = () => undefined;
-  /** What it adds to the answer to a new draft. */
+  /** Fields that it adds to the reply to a new draft. */
   found: Record<string, unknown> = {};
   autoTags: Record<string, unknown> = { enabled: true };
   storageStatus: Record<string, unknown> = { status: 'ready' };
@@ -172,7 +172,7 @@ const formOf = ({ body, headers }: HttpRequest): Promise<FormData> =>
 
 const jpegHead = [0xff, 0xd8, 0xff, 0xe0, 0, 0, 0, 0, 0, 0, 0, 0];
 
-/** Each has another size, unless it is told. */
+/** Without a `size`, photos of different names also differ in size. */
 export function testPhoto(
   name: string,
   size = 20 + [...name].reduce((sum, one) => sum + one.charCodeAt(0), 0),
@@ -187,7 +187,7 @@ interface TestRun {
   readonly journal?: TestJournal;
   readonly user?: string;
   readonly makePreview?: MakePreview;
-  /** Off: the page has not been opened yet. */
+  /** False: the upload page has not been opened yet. */
   readonly isPrepared?: boolean;
 }
 
@@ -218,7 +218,7 @@ export async function testUploads(run: TestRun = {}) {
   return { queue, service, journal, phone, tokens, signIn };
 }
 
-/** Lets timers and files go on until it holds. Needs the test's own clock. */
+/** Lets timers and files go on until `test` holds. Needs fake timers. */
 export async function until(test: () => boolean): Promise<void> {
   for (let step = 0; !test(); step++) {
     if (step > 2_000) throw new Error(`It did not come to it: ${test}`);
@@ -227,7 +227,7 @@ export async function until(test: () => boolean): Promise<void> {
   }
 }
 
-/** Until the service has them, or has refused them. */
+/** Adds photos, and waits until the service has stored or refused them. */
 export async function addPhotos(queue: UploadQueue, ...names: string[]) {
   const items = queue.addPickedFiles(await queue.keepFiles(names.map((name) => testPhoto(name))));
   await until(() => items.every(({ now }) => now.stage !== 'staging'));

@@ -2,24 +2,26 @@ import type { ApiError } from '../../net/api-error.ts';
 import { recoveryAction } from '../../net/recovery-action.ts';
 
 interface UploadFailure {
-  /** Of what the app itself has found; all else the service says in its own words. */
+  /** For failures that the app itself finds; others show the service's message. */
   readonly text?: (detail: string) => string;
   /** No retry would help. */
   readonly isFinal?: (item: { draftId: string | undefined; restageOnRetry: boolean }) => boolean;
-  /** The service has the draft no longer, or not whole: the file has to go there again. */
+  /** The service has lost the draft, or a part of it: the file has to be uploaded again. */
   readonly isDraftLost?: boolean;
-  /** Another phone of the account may have published or removed it. */
+  /** Another phone of the account may have published or removed the draft. */
   readonly isDraftGone?: boolean;
 }
 
-/** The service takes no such files. Once there is a draft, it says so of the lighting diagram. */
+/** The service refuses such a file. If the picture has a draft already, it means the lighting diagram. */
 const badFile: UploadFailure = { isFinal: ({ draftId }) => !draftId };
 const lostDraft: UploadFailure = { isDraftLost: true };
 
-/** What a failure's code means for its picture. Any other one has the service's words and can be tried again. */
+/**
+ * What an error code means for the picture. Any other one shows the service's message, and allows a retry.
+ */
 const failures: Readonly<Record<string, UploadFailure>> = {
   unsupported_type: { ...badFile, text: (ending) => `不支持这种图片格式（.${ending}）。` },
-  // Its text is the setting's own, which names the limit.
+  // The message comes from the upload config, which names the limit.
   too_large: badFile,
   file_type_unsupported: badFile,
   file_too_large: badFile,
@@ -44,7 +46,7 @@ export const failureOf = (code: string): UploadFailure => failures[code] ?? {};
 
 export const failureText = (code: string, detail = ''): string => failureOf(code).text?.(detail) ?? '';
 
-/** Stands in items for each refusal that asks something of the account first. */
+/** The `errorCode` of items whose refusal asks something of the account first, such as a phone number. */
 export const gateCode = 'gate';
 
 export const isGate = (error: ApiError): boolean =>

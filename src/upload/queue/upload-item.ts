@@ -11,7 +11,6 @@ import { failureOf } from './upload-failures.ts';
  */
 export type UploadStage = 'staging' | 'ready' | 'uploading' | 'processing' | 'done' | 'failed';
 
-/** A picture's file. */
 export interface SourceFile {
   readonly name: string;
   /** Absent when the length is not known. */
@@ -24,7 +23,7 @@ export interface SourceFile {
   readonly isKept?: boolean;
   /** The ending that belongs to its content; empty when the content is no picture. */
   readonly trueSuffix?: string;
-  /** The phone doesn't give it out. */
+  /** The phone refuses to read the file. */
   readonly isUnreadable?: boolean;
 }
 
@@ -37,7 +36,7 @@ export interface IncomingImage {
 
 /** A place offered for a picture. */
 export interface PlaceSuggestion extends ImagePlace {
-  /** Nobody has proposed it yet: it has to be before it can be chosen. */
+  /** The service doesn't list this place yet: it has to be submitted before it can be chosen. */
   readonly isNew: boolean;
   /** Found for another picture of the same batch. */
   readonly isOfBatch: boolean;
@@ -53,7 +52,7 @@ export interface AutoTagSuggestion {
 
 const noSuggestion: AutoTagSuggestion = { automatic: new Map(), guesses: new Map(), multi: new Map() };
 
-/** What was said of a work when it was published: the user may have changed it since. */
+/** The choices that a work was sent with. The user may have changed them since. */
 export interface SentWork {
   readonly tagIds: readonly number[];
   readonly isAiArtwork: boolean;
@@ -69,33 +68,33 @@ interface UncutDraft {
   readonly isCollage: boolean;
 }
 
-/** What is known of a picture besides its tags. Replaced as a whole: views follow it. */
+/** What is known of a picture besides its tags. Replaced as a whole, so that views notice each change. */
 export interface UploadItemFields {
   readonly source: SourceFile;
   readonly draftId: string | undefined;
-  /** The drafts that the service had before this file first went out: a new one may be the answer that got lost. */
+  /** The drafts from before this file was first sent: if the reply gets lost, a new one may be its own. */
   readonly draftsBefore: readonly string[] | undefined;
-  /** Has the picture as it was before it was cut, or can't be read any more; it goes when the next one is stored. */
+  /** The former draft, with the uncut picture or an unreadable file. Deleted once the next one is stored. */
   readonly replacedDraftId: string | undefined;
-  /** Of the picture before it was cut: what another phone has made of it since is still to be asked. */
+  /** The draft of the uncut picture, as long as changes by another phone may be found there. */
   readonly uncutDraft: UncutDraft | undefined;
   /** The service knows all that the user has decided about the draft. */
   readonly isDraftSaved: boolean;
-  /** What the service last had of that, as far as it is known here: another phone may have changed it since. */
+  /** The choices that the service last had, as far as is known here: another phone may have changed them. */
   readonly savedChoices: DraftChoices | undefined;
-  /** Sent since without an answer: the service may have any of these. */
+  /** Choices sent since then without a reply: the service may have any of these. */
   readonly unansweredChoices: readonly DraftChoices[];
-  /** Its draft went without our doing: it may have become a work on another phone. */
+  /** The draft is gone, and not because of this phone: another one may have published it. */
   readonly mayBePublished: boolean;
   readonly stage: UploadStage;
   readonly errorMessage: string;
-  /** What it means, `failureOf` tells. */
+  /** `failureOf` says what it means. */
   readonly errorCode: string;
   /** A retry has to store the file again. */
   readonly restageOnRetry: boolean;
-  /** It stays as it is. */
+  /** The user has asked for it to be published: it can't be edited any more. */
   readonly submitRequested: boolean;
-  /** The direct way to the storage failed: the file takes the usual one. */
+  /** The direct upload to the storage failed: the file is sent to the service itself. */
   readonly usingBackupRoute: boolean;
 
   readonly tagSuggestion: AutoTagSuggestion;
@@ -103,13 +102,13 @@ export interface UploadItemFields {
   readonly handledGuesses: ReadonlySet<number>;
   /** The user has changed the tags: automatic ones no longer touch them. */
   readonly draftEdited: boolean;
-  /** Roots below which the user chose here. */
+  /** Roots of the families from which the user has chosen tags on this picture. */
   readonly rootsSetByHand: ReadonlySet<number>;
-  /** Taken over from an earlier picture, by root. */
+  /** Tags taken over from an earlier picture, by the root of their family. */
   readonly carriedTags: ReadonlyMap<number, readonly number[]>;
 
   readonly isAiArtwork: boolean;
-  /** The file says so itself. */
+  /** The file is labelled as made by AI, or the service has recognised it. */
   readonly aiLabelDetected: boolean;
   readonly aiFlagSetByHand: boolean;
   readonly watermark: boolean;
@@ -119,11 +118,11 @@ export interface UploadItemFields {
   /** From the upright photo; above -180, at most 180. */
   readonly rotationDegrees: number;
   readonly pose: JsonObject | undefined;
-  /** The service has a pose with the draft, be it a former one. */
+  /** The service has a pose in the draft, maybe an outdated one. */
   readonly poseOnDraft: boolean;
   readonly place: ImagePlace | undefined;
   readonly placeAutoSet: boolean;
-  /** Or removed by hand: the photo's own place no longer counts. */
+  /** The user has chosen or removed the place: the one found in the photo no longer counts. */
   readonly placeSetByHand: boolean;
   readonly placeSuggestions: readonly PlaceSuggestion[];
   readonly lighting: LightingDiagram | undefined;
@@ -132,7 +131,7 @@ export interface UploadItemFields {
   /** Under this key the service publishes at most one work. */
   readonly idempotencyKey: string;
   readonly sendAttempts: number;
-  /** Each time with what; the work may have come of any of them. */
+  /** The choices of each try; the work may have come from any of them. */
   readonly sent: readonly SentWork[];
   readonly imageIds: readonly string[];
   readonly reviewPending: boolean;
@@ -144,7 +143,6 @@ export interface LightingDiagram {
   readonly fileName: string;
 }
 
-/** What each new picture is given. */
 export type NewUploadItem = Pick<UploadItemFields, 'source' | 'idempotencyKey'> & Partial<UploadItemFields>;
 
 /** One picture of the batch. */
@@ -156,7 +154,7 @@ export class UploadQueueItem {
   readonly #fields;
   readonly fields: ReadonlySignal<UploadItemFields>;
   readonly #progress = signal(0);
-  /** Of the step under way, from 0 to 1. It changes many times a second, so it stands apart. */
+  /** The progress of the current step, from 0 to 1. Not in `fields`, as it changes many times a second. */
   readonly progress: ReadonlySignal<number> = this.#progress;
   readonly #thumbnail = signal<Blob | undefined>(undefined);
   /** At most 200 px along the longer side. */
@@ -241,7 +239,7 @@ const freshFields: Omit<UploadItemFields, 'source' | 'idempotencyKey'> = {
 export const takesPhotoPlace = ({ place, placeSetByHand }: Partial<UploadItemFields>) =>
   place?.placeId === undefined && !placeSetByHand;
 
-/** What was saved with the former draft has to be saved with the next one. */
+/** For a new draft: what was saved in the former one has to be saved again. */
 export const withoutDraft = {
   draftId: undefined,
   uncutDraft: undefined,
@@ -252,10 +250,10 @@ export const withoutDraft = {
   poseOnDraft: false,
 } as const;
 
-/** The draft in which other phones describe the picture. */
+/** The draft that other phones see and edit: until a cut picture is stored, that of the uncut one. */
 export const describedDraftId = ({ draftId, uncutDraft }: UploadItemFields) => draftId ?? uncutDraft?.id;
 
-/** It has to be stored anew. What the service still has of it stays there until it has the next draft. */
+/** For a picture that has to be uploaded again. Its former draft stays until the next one is stored. */
 export const withNextDraft = ({ draftId, replacedDraftId }: Partial<UploadItemFields>) => ({
   ...withoutDraft,
   replacedDraftId: draftId ?? replacedDraftId,
@@ -266,7 +264,7 @@ export const isRefusedItem = (now: UploadItemFields) => failureOf(now.errorCode)
 export const isFinishedItem = ({ stage }: UploadItemFields) => stage === 'done' || stage === 'processing';
 export const isItemInFlight = ({ stage }: UploadItemFields) =>
   stage === 'staging' || stage === 'uploading' || stage === 'processing';
-/** The user has asked for it to be published, be it that the service refused it. */
+/** The user has asked for it to be published, even if the service has refused it since. */
 export const wasSubmitted = ({ submitRequested, sendAttempts }: UploadItemFields) =>
   submitRequested || sendAttempts > 0;
 export const isSubmittableItem = ({ stage, submitRequested }: UploadItemFields) =>

@@ -17,15 +17,15 @@ interface JournalOwner {
 }
 
 /**
- * What the queue has under way, written down on the phone: each picture with its file and all that was decided about
- * it, until it is published or removed. Where the phone has no room or no such place, the queue works without it.
+ * Keeps the queue's pictures on the phone, with their files and the user's choices, until they are published
+ * or removed. Where the phone has no storage or no room for it, the queue works without.
  */
 export class UploadJournal {
   readonly #owner: JournalOwner;
   readonly #session: UploadSession;
   #opened: Promise<Opened | undefined> = Promise.resolve(undefined);
   readonly #followed = new Map<UploadQueueItem, (() => void)[]>();
-  /** What has changed since it was last written down, as it is to stand there. */
+  /** Records that have changed since the last write, by their keys. */
   #changed = new Map<string, StoredRecord>();
   #isWriting = false;
 
@@ -35,7 +35,7 @@ export class UploadJournal {
     session.scope.signal.addEventListener('abort', () => void this.#close());
   }
 
-  /** What an earlier run has left. Nothing when another window has the journal and is not to be disturbed. */
+  /** What an earlier run has left. `undefined` without a journal, or when another window keeps it. */
   async open({ takesOver }: { takesOver: boolean }): Promise<KeptWork | undefined> {
     return (await this.#open(takesOver))?.former;
   }
@@ -60,7 +60,7 @@ export class UploadJournal {
       await store.delete(strayKeys(entries));
       return { store, former: readKept(entries) };
     } catch {
-      // Or the next try would take it over from this very window.
+      // Left open, it would look to the next try like the journal of another window.
       store?.close();
       return undefined;
     }
@@ -71,12 +71,12 @@ export class UploadJournal {
     this.#followed.clear();
     const changed = this.#takeChanges();
     const store = (await this.#opened)?.store;
-    // The last changes of somebody who signs out wait for the next sign-in.
+    // The last changes before a sign-out are still written, for the next sign-in.
     if (changed.size > 0) await store?.replace([], changed).catch(() => {});
     store?.close();
   }
 
-  /** The copy, which stays readable; the file itself where there is no room. Fails when it can't be read. */
+  /** Returns the journal's copy, or `file` itself without room for one. Fails when it can't be read. */
   async keepFile(id: string, file: Blob): Promise<Blob> {
     try {
       await this.#write(`file/${id}`, file);
@@ -91,7 +91,7 @@ export class UploadJournal {
     return this.#write(`item/${id}`, record, options).catch(ignoreUnlessTaken);
   }
 
-  /** Writes each change of the picture down, until it is forgotten. `orderOf` reads signals. */
+  /** Writes every change of the picture, or of its place in the queue, until `forget`. */
   follow(item: UploadQueueItem, orderOf: () => number): void {
     if (this.#followed.has(item) || this.#session.isOver) return;
     const stops: (() => void)[] = [];
@@ -113,7 +113,9 @@ export class UploadJournal {
     );
   }
 
-  /** All that changes during a write goes with the next one: the last tap before the app closes waits for no queue. */
+  /**
+   * Changes during a write go together into the next one: single writes could delay the last tap too long.
+   */
   async #writeChanges(): Promise<void> {
     if (this.#isWriting) return;
     this.#isWriting = true;
@@ -130,7 +132,7 @@ export class UploadJournal {
     return changed;
   }
 
-  /** Before anything that must not happen twice. Fails only when another window has taken over. */
+  /** Writes the record before a request that must not be repeated. Fails only if another window took over. */
   async saveForGood(item: UploadQueueItem, order: number): Promise<void> {
     if (!this.#followed.has(item)) return;
     this.#changed.delete(`item/${item.keptId}`);
@@ -138,8 +140,8 @@ export class UploadJournal {
   }
 
   /**
-   * Parts take the place of a picture, whose order they share. Their files are kept already: without these records
-   * nobody would ever find them, so that the phone has either the whole or every part.
+   * The parts of a collage take its place, in one write: after a restart there is either the whole or every
+   * part. Without these records the parts' files would be deleted then.
    */
   async replace(item: UploadQueueItem, order: number, parts: readonly UploadQueueItem[]): Promise<void> {
     this.#stopFollowing(item);
@@ -158,7 +160,9 @@ export class UploadJournal {
     this.#changed.delete(`item/${item.keptId}`);
   }
 
-  /** With the drafts that have to go too: without its record, one that stays would be offered as another picture. */
+  /**
+   * `draftIds` still have to be deleted at the service: unless noted, they would be offered after a restart.
+   */
   forget(item: UploadQueueItem, draftIds: readonly string[] = []): void {
     this.#stopFollowing(item);
     const deletions = new Map(draftIds.map((id) => [`delete/${id}`, true]));

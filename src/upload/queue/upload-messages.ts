@@ -3,19 +3,22 @@ import type { ApiError } from '../../net/api-error.ts';
 import { failureOf, gateCode, isGate } from './upload-failures.ts';
 import type { UploadQueueItem } from './upload-item.ts';
 
-/** What the user has to hear of the uploads. The page says it. */
+/** Messages about the uploads, for the upload page to show. */
 export class UploadMessages {
   readonly #notice = signal('');
-  /** To be said once. */
+  /** The page shows it once, then clears it. */
   readonly notice: ReadonlySignal<string> = this.#notice;
   readonly #gateError = signal<ApiError | undefined>(undefined);
-  /** The last refusal that asks something of the account first. Each new one is a new object. */
+  /**
+   * The last refusal that the user has to settle first, for example by adding a phone number. Each is a new
+   * object, so that the page reacts again.
+   */
   readonly gateError: ReadonlySignal<ApiError | undefined> = this.#gateError;
   readonly #isElsewhere = signal(false);
-  /** Another window has taken the uploads over. To add photos or to look for unfinished ones brings them back. */
+  /** Another window has taken the uploads over, until photos are added or unfinished ones looked for here. */
   readonly isElsewhere: ReadonlySignal<boolean> = this.#isElsewhere;
 
-  /** Empty once it has been said. */
+  /** An empty text clears the notice. */
   say(notice: string): void {
     this.#notice.value = notice;
   }

@@ -13,7 +13,7 @@ const queues = new WeakMap<ApiClient, UploadQueue>();
 
 type UploadingApp = Pick<AppScope, 'account' | 'api' | 'deps' | 'session'>;
 
-/** Whose photos the phone keeps. In another window somebody else may have signed in since: then it keeps none of ours. */
+/** The account whose uploads the journal keeps. Fails when somebody else has signed in in another window. */
 async function ownerOf({ account, deps }: UploadingApp): Promise<string> {
   const owner = await draftOwner(deps.secureStorage);
   const { uid } = account.peek() ?? {};

@@ -53,7 +53,7 @@ export class UploadQueue {
     return new UploadWork({ ...this.#surroundings, api, batch, messages, onLost });
   }
 
-  /** Somebody signs in or out: all that goes on stops, and nothing of the batch stays. */
+  /** Stops all uploads and empties the queue, because another account or window takes over. */
   resetAll(): void {
     this.#work.session.end();
     atOnce(() => {
@@ -63,12 +63,12 @@ export class UploadQueue {
     this.#work = this.#begin();
   }
 
-  /** The app lets go of the queue. What is not saved yet stays marked in the journal; transfers end by themselves. */
+  /** Stops saving choices. Unsaved ones stay marked in the journal; running uploads end by themselves. */
   dispose(): void {
     this.#work.saves.stop();
   }
 
-  /** At the start of the app: what was under way is followed to its end, unless another window does so. */
+  /** For the start of the app: follows works of an earlier run, unless another window does so. */
   followFormerUploads(): Promise<void> {
     return this.#work.left.settle({ takesOver: false });
   }
@@ -77,7 +77,7 @@ export class UploadQueue {
     return this.batch.items;
   }
 
-  // These three belong to the user who is signed in: ask for them each time.
+  // These three are replaced when somebody signs in or out: don't store them.
 
   get tags(): BatchTags {
     return this.#work.tags;
@@ -106,8 +106,8 @@ export class UploadQueue {
   }
 
   /**
-   * The copies of photos that will not be added. Where the end of the session has closed the page they stay, and are
-   * offered at the next sign-in.
+   * Deletes the copies of photos that will not be added. If the page was closed by the end of the session
+   * they stay, and are offered at the next sign-in.
    */
   dropFiles(files: readonly SourceFile[]): void {
     for (const file of files)
@@ -121,13 +121,13 @@ export class UploadQueue {
     return items;
   }
 
-  /** Those that the phone can't give out any more, as when it is full, stay away. */
+  /** Frames that the phone can't read any more, for example because it is full, are left out. */
   async addVideoFrames(frames: readonly IncomingImage[]): Promise<UploadQueueItem[]> {
     const work = this.#work;
     const items: UploadQueueItem[] = [];
     for (const frame of frames) {
       const item = makeItem(this.batch, frame);
-      // Nobody else has them.
+      // The frames are in memory only: without a readable copy they would be lost.
       const isReadable = await work.files.keepFile(item, frame.picture).then(
         () => true,
         () => false,
@@ -140,7 +140,7 @@ export class UploadQueue {
     return items;
   }
 
-  /** Takes up what was left unfinished. */
+  /** Resumes unfinished uploads. */
   addFromDrafts(pending: readonly LeftUpload[]): UploadQueueItem[] {
     const { automaticTags, left, saves } = this.#work;
     const items = left.takeUp(pending);
@@ -165,7 +165,7 @@ export class UploadQueue {
     void this.#work.automaticTags.fetch(item);
   }
 
-  /** How to bring somebody into the picture's pose; it stays with the picture. */
+  /** Asks the AI how to direct somebody into the picture's pose. Its reply is saved with the picture. */
   async analyzePose(item: UploadQueueItem, blob: Blob): Promise<void> {
     const { scope } = this.#work.session;
     const file = { name: item.now.source.name, blob };
@@ -179,43 +179,43 @@ export class UploadQueue {
     return this.#work.files.readFile(item);
   }
 
-  /** Makes its small copy, unless there is one; it stands in the item then. Nothing when the phone can't draw it. */
+  /** Makes the picture's small copy, unless it has one. `undefined` when the phone can't draw the picture. */
   thumbnailOf(item: UploadQueueItem): Promise<Blob | undefined> {
     return this.#work.files.thumbnailOf(item).catch(() => undefined);
   }
 
-  /** The same for the large copy; only the pictures that were shown last keep theirs. */
+  /** The same for the large copy in `item.preview`. Only the pictures shown last keep theirs. */
   loadItemPreview(item: UploadQueueItem): Promise<Blob | undefined> {
     return this.#work.files.previewOf(item).catch(() => undefined);
   }
 
-  /** After it was cut. False when it may no longer change. */
+  /** Replaces the picture by its cut version. False when it may no longer change. */
   replaceItemImage(item: UploadQueueItem, picture: Blob, name: string): Promise<boolean> {
     return replaceImage(this.#work, item, picture, name);
   }
 
-  /** The parts of a picture, in its place. None when it may no longer change. */
+  /** Replaces the picture by its parts. Returns an empty list when it may no longer change. */
   replaceWithPieces(item: UploadQueueItem, pieces: readonly IncomingImage[]): Promise<UploadQueueItem[]> {
     return replaceWithPieces(this.#work, item, pieces);
   }
 
-  /** Not while it is being published. */
+  /** Does nothing while the picture is being published. */
   removeItem(item: UploadQueueItem): void {
     const { stage } = item.now;
     if (stage !== 'uploading' && stage !== 'processing') this.#work.remove([item]);
   }
 
-  /** An addition is taken back. What the user has asked to be published by then stays. */
+  /** Undoes an addition. Pictures that the user has already asked to publish stay. */
   removeItems(items: readonly UploadQueueItem[]): void {
     this.#work.remove(items.filter(({ now }) => !wasSubmitted(now)));
   }
 
-  /** The accepted ones go; one whose storing still fails comes back. */
+  /** Accepted pictures leave the queue. One that the service can't store after all comes back. */
   clearFinished(): void {
     this.batch.remove(this.items.peek().filter(({ now }) => isFinishedItem(now)));
   }
 
-  /** The families that still have to be chosen from; with none missing, it is published. */
+  /** Publishes the picture, unless required tags are missing: returns the families to choose them from. */
   requestSubmit(item: UploadQueueItem): string[] {
     const missing = this.tags.missingRequiredTags(item);
     if (missing.length > 0) return missing;
@@ -227,13 +227,13 @@ export class UploadQueue {
     return [];
   }
 
-  /** How many were left out because required tags are missing. */
+  /** Returns how many were left out because required tags are missing. */
   requestSubmitAll(): number {
     const open = this.items.peek().filter(({ now }) => isSubmittableItem(now));
     return open.filter((item) => this.requestSubmit(item).length > 0).length;
   }
 
-  /** Gives the families still to be chosen from, too: tags may have been taken away since it failed. */
+  /** Returns missing families like `requestSubmit`: the user may have removed tags since the failure. */
   retryItem(item: UploadQueueItem): string[] {
     const { draftId, restageOnRetry, stage, submitRequested } = item.now;
     if (stage !== 'failed' || isRefusedItem(item.now)) return [];
@@ -252,7 +252,7 @@ export class UploadQueue {
     return [];
   }
 
-  /** Keeping untouched files is for members: all that still waits goes out without, and what was refused once more. */
+  /** Without a membership the service keeps no untouched files: open pictures are published without them. */
   retryWithoutOriginals(): void {
     this.messages.clearGateError();
     for (const item of this.items.peek()) {
@@ -262,7 +262,7 @@ export class UploadQueue {
     }
   }
 
-  /** The user has done what the refusal asked for. */
+  /** For when the user has settled what `gateError` asked for. */
   retryGateFailures(): void {
     this.messages.clearGateError();
     for (const item of this.items.peek()) if (item.now.errorCode === gateCode) this.retryItem(item);

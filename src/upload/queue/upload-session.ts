@@ -9,34 +9,34 @@ import type { UploadQueueItem } from './upload-item.ts';
 type Phone = Pick<AppDependencies, 'lifecycle' | 'network'>;
 export type SessionKeeper = Pick<TokenStore, 'endReason' | 'session'>;
 
-/** Half a minute in all: a phone in a tunnel says that it has a network. */
+/** Between retries, half a minute in all: in a tunnel a phone may still report a network. */
 const pausesMs = [0, 1_500, 4_000, 10_000, 15_000];
 
 export const unreadableFile = () => new ApiError(0, 'file_unreadable', failureText('file_unreadable'));
 
 /**
- * The service has not said what it has, nor what became of a request. Of a picture a 500 is an answer: the service fails
- * on that very one, and would again. So is all that the app itself finds wrong.
+ * Nobody knows what the service has, or what became of a request. A 500 counts as an answer: the service
+ * fails on that very picture, and would again. So does every fault that the app itself finds.
  */
 export const isUnclear = (error: unknown): boolean =>
   error instanceof ApiError && error.mayPass && error.status !== 500 && !failureText(error.code);
 
 /**
- * Nobody has answered, or only a gateway that finds no service: it is asked again by itself. A 4xx, be it "too many
- * requests", is told at once: each try may send a whole file.
+ * No reply came, or only the error of a gateway in front of the service: the request is retried
+ * automatically. A 4xx, even "too many requests", fails at once, as each retry may send a whole file.
  */
 export const isUnanswered = (error: unknown): boolean =>
   error instanceof ApiError && isUnclear(error) && (error.status === 0 || error.status > 500);
 
 /**
- * The time in which one account uploads from this window. What was begun in it never goes out in another one, and
- * changes nothing once it is over.
+ * The time in which one account uploads from this window. Its requests are never sent for another account,
+ * and their replies change nothing once it is over.
  */
 export class UploadSession {
   readonly #over = new AbortController();
   readonly #tokens: SessionKeeper;
   readonly #phone: Phone;
-  /** For each request of this session. */
+  /** Options for each request: it fails in another session, and is cancelled with this one. */
   readonly scope: { readonly session: Session; readonly signal: AbortSignal };
 
   constructor(tokens: SessionKeeper, phone: Phone) {
@@ -49,7 +49,7 @@ export class UploadSession {
     return this.#over.signal.aborted || this.scope.session.over.aborted;
   }
 
-  /** Why the service has ended it, until the app has left it. */
+  /** Why the service has signed the user out; `undefined` once the app itself has ended this session. */
   get endReason(): ApiError | undefined {
     return this.#over.signal.aborted ? undefined : this.#tokens.endReason;
   }
@@ -58,7 +58,7 @@ export class UploadSession {
     this.#over.abort();
   }
 
-  /** For a file on its way: the picture shows how far it is. */
+  /** Options for sending the picture's file: its progress shows in the item. */
   transferOf(item: UploadQueueItem): TransferOptions {
     return {
       ...this.scope,
@@ -68,8 +68,8 @@ export class UploadSession {
   }
 
   /**
-   * Asks again when no answer comes, or after the failures that `asksAgainAfter` names: at once, then after longer and
-   * longer pauses. What fails while nobody looks at the app, or without a network, doesn't count. Fails whenever the
+   * Retries when no reply comes, or after the failures that `asksAgainAfter` accepts: at once, then after
+   * longer and longer pauses. Failures in the background or without a network don't count. Rejects once the
    * session is over.
    */
   async untilAnswered<T>(request: () => Promise<T>, asksAgainAfter = isUnanswered): Promise<T> {
@@ -91,7 +91,7 @@ export class UploadSession {
     return this.#phone.lifecycle.isInForeground && this.#phone.network.isOnline;
   }
 
-  /** Waits that long, and on until somebody looks at the app and there is a network; or until the session is over. */
+  /** Waits that long, then for the foreground and a network. Ends early when the session is over. */
   async pause(ms: number): Promise<void> {
     await this.#next((done) => {
       const timer = setTimeout(done, ms);

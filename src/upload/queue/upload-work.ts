@@ -38,8 +38,8 @@ interface WorkOptions extends UploadSurroundings {
 }
 
 /**
- * All that goes on for one account in this window. Its end stops every part of it, and the next one begins anew. Each
- * part sees of it what its own context names.
+ * All uploads of one account in this window. When its session ends every part stops, and another `UploadWork`
+ * begins. Each part gets it as its context, and sees only what that type names.
  */
 export class UploadWork {
   readonly api: UploadApi;
@@ -99,7 +99,7 @@ export class UploadWork {
       await stageItem(this, item);
     } finally {
       this.drafts.expectNoLonger(item);
-      // It may have been removed meanwhile, and written down again since.
+      // The picture may have been removed during the upload, and its file written to the journal after that.
       if (item.now.stage !== 'processing' && !this.batch.holds(item)) this.journal.forget(item);
       this.run();
       void this.automaticTags.run();
@@ -145,7 +145,9 @@ export class UploadWork {
     this.#saveOrderFrom(first);
   }
 
-  /** A work that is public may not pass for a removed picture. Once the drafts are deleted, nobody could tell. */
+  /**
+   * A removed picture may be published already, which the user has to know. Ask before deleting its drafts.
+   */
   async #letGo(item: UploadQueueItem, draftIds: readonly string[]): Promise<void> {
     const { batch, drafts, messages, session } = this;
     for (const id of draftIds) drafts.markGone(id);
@@ -157,13 +159,13 @@ export class UploadWork {
         isPublished ? '这张图在移出之前已经发布。' : '无法确认移出的图片是否已经发布，请到个人主页查看。',
       );
     for (const id of draftIds) {
-      // The other parts of a collage would take its absence for another phone's doing.
+      // Otherwise the other parts of a collage would think that another phone has removed the draft.
       if (isPublished === false) void dropFormer(this, id);
       else void drafts.deleteDraftQuietly(id);
     }
   }
 
-  /** By a try whose answer was lost, or on another phone. Nothing when that can't be told. */
+  /** By a try whose reply was lost, or on another phone. `undefined` when nobody can tell. */
   async #wasPublished(item: UploadQueueItem): Promise<boolean | undefined> {
     const { drafts, session } = this;
     const { mayBePublished, sent } = item.now;
@@ -174,7 +176,7 @@ export class UploadWork {
     }
     if (mayBePublished) return undefined;
     if (draftId === undefined) return false;
-    // Without an answer it passes for the one that never went out from here.
+    // Without an answer the draft is taken to be there still: nothing was sent for publishing from here.
     return (await session.untilAnswered(() => drafts.has(draftId)).catch(() => true)) ? false : undefined;
   }
 }

@@ -17,7 +17,7 @@ import { UploadCompleteView } from './upload-complete-view.tsx';
 import { UploadPhoneGateView } from './upload-phone-gate-view.tsx';
 import { UploadProgressView } from './upload-progress-view.tsx';
 
-/** "上传": the queue goes on when it closes. */
+/** "上传". Uploads go on when the page closes. */
 export function BatchUploadScreen({ onClose }: { readonly onClose: () => void }) {
   const app = useAppScope();
   const screen = useLoadedState(() => new BatchUploadState(app, onClose));
@@ -63,7 +63,7 @@ export interface UploadViewProps {
 
 export function UploadList({ screen }: UploadViewProps) {
   const item = screen.selected.item.value;
-  // The same each time: another picture leaves the row alone.
+  // Memoised, so that selecting another picture doesn't redraw the row.
   const strip = useMemo(() => <ThumbnailStrip screen={screen} />, [screen]);
   return (
     <MiniAppPageBody testId="upload-list" bottom={<UploadActions screen={screen} />}>
@@ -80,7 +80,7 @@ function UploadActions({ screen }: UploadViewProps) {
   const count = screen.submittableCount.value;
   const canSubmit = item && isSubmittableItem(item.now);
   const row = useRef<HTMLDivElement>(null);
-  // After a picture was sent the next one is meant: a second tap would publish it unseen.
+  // After a tap the button belongs to the next picture: a double tap would publish that one unseen.
   useChangeUnderFinger(item?.id, () => row.current!);
   return (
     <div class={css.actions}>

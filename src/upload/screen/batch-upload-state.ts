@@ -15,7 +15,7 @@ import { PictureAdding } from './picture-adding.ts';
 import { SelectedItem } from './selected-item.ts';
 import { askAboutOriginals, confirmSecondWork, showMissingTagsDialog } from './upload-dialogs.tsx';
 
-/** What the page shows. `waiting`: something lies over it, or is about to. */
+/** What the page shows. `waiting`: nothing, as the picker or a question lies over it, or is about to open. */
 export type UploadMode =
   'waiting' | 'loading' | 'error' | 'phoneGate' | 'preparing' | 'complete' | 'list' | 'empty';
 
@@ -27,10 +27,10 @@ export class BatchUploadState extends ScreenState {
   readonly setup: PageSetup;
   readonly adding: PictureAdding;
   readonly actions: ItemActions;
-  /** Until it is known what the page begins with. */
+  /** On until it is clear whether the page begins with the picker, a question or neither. */
   readonly #isOpening = signal(false);
   readonly #notice = signal('');
-  /** About the pictures that could not be published. */
+  /** Says how many pictures were skipped by "全部上传". */
   readonly notice: ReadonlySignal<string> = this.#notice;
   #hasStarted = false;
   #isHandlingGate = false;
@@ -40,10 +40,9 @@ export class BatchUploadState extends ScreenState {
     this.app = app;
     this.queue = uploadQueueOf(app);
     this.selected = new SelectedItem(this.queue.items);
-    this.setup = new PageSetup(app);
-    this.adding = new PictureAdding(app, this.setup, this.selected, leave);
-    this.actions = new ItemActions(app, this.queue);
-    for (const part of [this.setup, this.adding, this.actions]) this.register(() => part.close());
+    this.setup = this.include(new PageSetup(app));
+    this.adding = this.include(new PictureAdding(app, this.setup, this.selected, leave));
+    this.actions = this.include(new ItemActions(app, this.queue));
   }
 
   readonly mode: ReadonlySignal<UploadMode> = computed(() => {
@@ -64,7 +63,7 @@ export class BatchUploadState extends ScreenState {
   );
 
   override close(): void {
-    // What the service has accepted counts as uploaded here: it needs no phone any more.
+    // Pictures that the service has accepted don't need the app any more.
     const isSending = this.queue.items
       .peek()
       .some(({ now }) => now.stage === 'staging' || now.stage === 'uploading');
@@ -83,10 +82,10 @@ export class BatchUploadState extends ScreenState {
         (isElsewhere) => isElsewhere && showSnackMessage('上传已转到另一个窗口继续。'),
       ),
     );
-    // Without a tap no picker opens: there is time then to find out what an earlier run has left.
+    // No picker opens without a tap: then there is time to find out what an earlier run has left.
     const mayStart = this.#isPickerDue && !this.setup.isGateClosed && this.app.deps.canOpenPicker();
     this.#isOpening.value = mayStart;
-    // What was left unfinished is offered before new photos: that takes the setup.
+    // Unfinished uploads are offered before new photos, which needs the setup to be loaded.
     const isSetupKnown = uploadSettingsOf(this.app).setup.peek().config !== undefined;
     const startsAtOnce = mayStart && (isSetupKnown || !(await this.queue.left.hasUnfinishedUploads()));
     if (!this.isShown) return;
@@ -104,7 +103,7 @@ export class BatchUploadState extends ScreenState {
     return this.queue.items.peek().length === 0 && !this.setup.tools.peek().videoEntryOn;
   }
 
-  /** From what is known already, while the setup still loads. */
+  /** Begins with the cached setup, while the current one is loading. */
   async #start(): Promise<void> {
     try {
       await this.setup.askForSettings();
@@ -117,7 +116,7 @@ export class BatchUploadState extends ScreenState {
     await this.adding.begin();
   }
 
-  /** Once the setup is there. */
+  /** Runs when the setup is loaded. */
   async #goOn(starts: boolean): Promise<void> {
     if ((await this.adding.addWaiting()) || !starts) return;
     if (!this.setup.isGateClosed) await this.setup.askForSettings();
@@ -136,7 +135,7 @@ export class BatchUploadState extends ScreenState {
     this.selected.select(item);
   }
 
-  /** A work that is published now would lack what the user has just asked for. */
+  /** True while something that the user has asked for is still under way: the work would lack it. */
   #mustWait(items: readonly UploadQueueItem[]): boolean {
     const { actions } = this;
     const steps: [name: string, isOpen: (item: UploadQueueItem) => boolean][] = [
@@ -161,7 +160,7 @@ export class BatchUploadState extends ScreenState {
     this.select(next ?? item);
   }
 
-  /** "重试": what was refused is published as it has been corrected. */
+  /** "重试": publishes a refused picture with the user's corrections. */
   async retry(item: UploadQueueItem): Promise<void> {
     if (this.#mustWait([item])) return;
     if (item.now.mayBePublished && !(await confirmSecondWork())) return;
@@ -176,7 +175,7 @@ export class BatchUploadState extends ScreenState {
     this.#notice.value = skipped > 0 ? skippedText(skipped) : '';
   }
 
-  /** After a batch: the next one, if the user wants. */
+  /** After a finished batch: opens the picker for the next one. */
   continueAfterBatch(): void {
     this.queue.clearFinished();
     if (!this.setup.tools.peek().videoEntryOn) void this.adding.pickImages({ leavesWithNothing: true });
@@ -191,7 +190,7 @@ export class BatchUploadState extends ScreenState {
         await this.#offerWithoutOriginals(error.message);
       else await this.app.handleApiErrorWithRecovery(error, { returnTo: '/upload' });
     } finally {
-      // Asked once: what is refused again comes as a new error.
+      // The user is asked once for each refusal: the next one is a new error.
       this.queue.messages.clearGateError();
       this.#isHandlingGate = false;
     }
@@ -201,7 +200,7 @@ export class BatchUploadState extends ScreenState {
     return this.queue.items.peek().some(({ now }) => now.errorCode === gateCode && now.originalArchive);
   }
 
-  /** The membership has ended since they were chosen. */
+  /** The membership has ended since the user chose to keep untouched files. */
   async #offerWithoutOriginals(message: string): Promise<void> {
     const goesWithout = await askAboutOriginals(message);
     if (!this.isShown || goesWithout === undefined) return;

@@ -35,13 +35,13 @@ interface Opening {
   readonly picked?: readonly PickedImage[];
   readonly canOpenPicker?: boolean;
   readonly setup?: Record<string, unknown>;
-  /** What each dialog, sheet and page is answered, in turn. */
+  /** The user's answers to dialogs, sheets and pages, in turn. */
   readonly answers?: readonly unknown[];
-  /** What the service keeps of a draft that an earlier run has left. */
+  /** The fields of a draft that an earlier run has left at the service. */
   readonly unfinished?: Record<string, unknown>;
 }
 
-/** The page over a service that keeps drafts; every question is answered as told. */
+/** The upload page with a service that keeps drafts. */
 async function openPage(given: Opening = {}) {
   const { picked = [], canOpenPicker = true, setup = {}, answers = [], unfinished } = given;
   const service = new TestUploadService();
@@ -56,7 +56,7 @@ async function openPage(given: Opening = {}) {
   });
   const pickImages = vi.fn(async () => [...picked]);
   Object.assign(phone.deps, {
-    // Each picture has a key of its own.
+    // Each picture needs a different key.
     random: Math.random,
     canOpenPicker: () => canOpenPicker,
     pickImages,
@@ -89,7 +89,7 @@ test('who leaves while pictures go out hears that the app must stay open, and la
   page.close();
   expect(said).toEqual(['上传会继续，请先不要关闭 Tavlo']);
   await vi.waitFor(() => expect(hasActiveItems.value).toBe(false));
-  // The page calls a work uploaded while the service still stores it.
+  // Accepted works need no open app, even while the service is still storing them.
   for (const stage of ['processing', 'done'] as const) {
     queue.items.peek()[0]!.change({ stage });
     new BatchUploadState(app, () => {}).close();
@@ -200,7 +200,7 @@ test.each([
   await vi.waitFor(() => expect(queue.items.value).toHaveLength(2));
   answer.resolve(withdrawn);
   await vi.waitFor(() =>
-    // Each photo has its own choice whether others see how it was taken.
+    // The first photo keeps its own choice about its camera settings.
     expect(queue.items.value.map(privacyOf)).toEqual([
       [true, true],
       [true, false],

@@ -7,7 +7,7 @@ import type { UploadSettingsCache } from '../upload-settings-cache.ts';
 
 const mostTiles = 5;
 
-/** So many show a picture; with more, the last tile gives the number of the others. */
+/** How many tiles show a picture. If there are more, the last tile gives the number of the others. */
 export const pictureTiles = (total: number): number => (total <= mostTiles ? total : mostTiles - 1);
 
 /** Uploads that were left unfinished on an earlier visit, and what becomes of them. */
@@ -15,10 +15,10 @@ export class DraftResuming {
   readonly #queue: UploadQueue;
   readonly #settings: UploadSettingsCache;
   readonly #pending = signal<readonly LeftUpload[]>([]);
-  /** Those that can be taken up now. */
+  /** The uploads that can be resumed now. */
   readonly pending: ReadonlySignal<readonly LeftUpload[]> = this.#pending;
   readonly #unavailableCount = signal(0);
-  /** Of these nobody can read the file. */
+  /** The number of drafts whose file can't be read anywhere. */
   readonly unavailableCount: ReadonlySignal<number> = this.#unavailableCount;
   readonly hasAny = computed(() => this.#pending.value.length > 0 || this.#unavailableCount.value > 0);
   #thumbnails: { readonly ids: string; readonly load: Promise<readonly (Blob | undefined)[]> } | undefined;
@@ -28,7 +28,7 @@ export class DraftResuming {
     this.#settings = settings;
   }
 
-  /** From what is known of them before the service is asked. */
+  /** Uses the cached list of drafts, before the service is asked. */
   async takeKnown(): Promise<void> {
     const { drafts } = this.#settings.setup.peek();
     if (drafts && !this.hasAny.peek()) await this.#take(drafts);
@@ -42,14 +42,14 @@ export class DraftResuming {
     });
   }
 
-  /** Asks the service again. Whoever is told nothing keeps what stood. */
+  /** Asks the service again. Without a reply the former list stays. */
   async redetect(): Promise<void> {
     const drafts = await this.#queue.left.listDrafts();
     this.#settings.update({ drafts });
     await this.#take(drafts);
   }
 
-  /** Of the first ones, as many as are shown. The same ones are asked for once. */
+  /** Thumbnails for the tiles that are shown. The same drafts are read only once. */
   thumbnails(): Promise<readonly (Blob | undefined)[]> {
     const pending = this.#pending.peek();
     const total = pending.length + this.#unavailableCount.peek();
@@ -62,14 +62,16 @@ export class DraftResuming {
     return this.#thumbnails.load;
   }
 
-  /** Puts them into the queue, and gives what came in. */
+  /** Puts the drafts into the queue, and returns their items. */
   resume() {
     const added = this.#queue.addFromDrafts(this.#pending.peek());
     this.#forget();
     return added;
   }
 
-  /** Only those that were offered: another phone may have stored more since. Gives why it failed. */
+  /**
+   * Deletes only the offered drafts: another phone may have stored more. Returns the error message, if any.
+   */
   async discard(): Promise<string> {
     try {
       await this.#queue.left.discardDrafts(this.#pending.peek());

@@ -18,7 +18,9 @@ import {
 } from '../upload-settings-cache.ts';
 import { DraftResuming } from './draft-resuming.ts';
 
-/** What the page has to know of the service and the user before pictures can come in. */
+/**
+ * What the page needs before pictures can be added: limits, tags, unfinished uploads, the account's settings.
+ */
 export class PageSetup extends ScreenState {
   readonly #app: AppScope;
   readonly #queue;
@@ -59,12 +61,12 @@ export class PageSetup extends ScreenState {
     return this.#phoneGate.peek()?.isRequired === true;
   }
 
-  /** `goOn` is part of it: what fails there shows as an error of the page, too. */
+  /** `goOn` runs after the loading. Its failures show as errors of the page, too. */
   load(goOn: () => Promise<void>): void {
     this.#lastLoad = this.#load(() => this.#fetch(), goOn);
   }
 
-  /** Those that can be taken up may have tags that another phone has made since the list of tags was loaded. */
+  /** Unfinished uploads may have tags that another phone has created since the tags were loaded. */
   async loadTagsOfDrafts(): Promise<void> {
     const tree = this.#queue.batch.tagTree.peek();
     const tagIds = this.drafts.pending.peek().flatMap((left) => left.tagIds);
@@ -103,7 +105,7 @@ export class PageSetup extends ScreenState {
       fetchPhoneGate(api),
       fetchUploadConfig(api),
       loadTagTree(this.#app.api),
-      // Without them nothing is asked before an upload.
+      // If the settings can't be loaded, the user is just not asked about them.
       this.#wasAskedForSettings ? this.#preferences : settings.fetchUploadSettings().catch(() => undefined),
     ]);
     // Somebody else may have signed in since.
@@ -117,7 +119,7 @@ export class PageSetup extends ScreenState {
     if (!phoneGate.isRequired) await this.#redetect();
   }
 
-  /** Until it is there or has failed. */
+  /** Resolves when the setup is loaded or has failed. */
   async wait(): Promise<void> {
     if (this.#isLoading.peek()) await this.#lastLoad;
   }
@@ -129,14 +131,14 @@ export class PageSetup extends ScreenState {
     const asked = { ...preferences, firstPromptNeeded: false, locationPromptNeeded: false };
     this.#preferences = asked;
     this.#settings.update({ preferences: asked });
-    // Answered on another phone since, it would put its old answers back.
+    // If the user has answered on another phone since, asking again would overwrite that with old values.
     const now = await new SettingsApi(this.#app.api).fetchUploadSettings().catch(() => preferences);
     if (!this.isShown || !needsSettingsPrompt(now)) return;
     if (!(await showUploadSettingsPrompt(this.#app, now, this.closed)) || !this.isShown) return;
-    // Its own last step may be this question.
+    // The loading may end with this very question: wait for the rest of it.
     await this.wait();
     if (!this.isShown) return;
-    // What was chosen there is what new pictures start with.
+    // New pictures begin with the settings that were just chosen.
     await this.#refreshConfig();
   }
 
@@ -150,12 +152,12 @@ export class PageSetup extends ScreenState {
     this.#settings.update({ config });
     batch.prepare(config, tagTree, this.#toolsOf(config).isEnabled);
     if (!former?.shootingParamsPublicDefault || config.shootingParamsPublicDefault) return;
-    // Photos that came in meanwhile still have what was withdrawn.
+    // Photos that were added during the request would still publish their camera settings.
     for (const item of batch.items.peek())
       if (!before.includes(item)) this.#queue.editItem(item, { shootingParamsPublic: false });
   }
 
-  /** Settings and drafts may have been changed on another phone while the page stood open. Nobody waits for this. */
+  /** Loads settings and drafts again, as another phone may have changed them. Runs in the background. */
   async refresh(): Promise<void> {
     if (this.#isLoading.peek() || this.#loadError.peek() || this.isGateClosed) return;
     await this.#refreshConfig();
@@ -177,7 +179,7 @@ export class PageSetup extends ScreenState {
       this.#settings.update({ phoneGate });
       this.#phoneGate.value = phoneGate;
     }
-    // Unknown: the service refuses again if it must.
+    // Without a reply, try: the service refuses again if a number is still missing.
     return !phoneGate?.isRequired;
   }
 }

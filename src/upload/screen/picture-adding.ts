@@ -13,7 +13,7 @@ import { PreparingBatch } from './preparing-batch.ts';
 import type { SelectedItem } from './selected-item.ts';
 import { showUploadResumeDialog } from './upload-resume-dialog.tsx';
 
-/** How pictures come into the batch: from the gallery, out of a video, or left over from an earlier visit. */
+/** Adds pictures to the batch: from the gallery, from a video, or unfinished ones of an earlier visit. */
 export class PictureAdding extends ScreenState {
   readonly #app: AppScope;
   readonly #queue;
@@ -22,13 +22,13 @@ export class PictureAdding extends ScreenState {
   readonly #leave: () => void;
   readonly preparing: PreparingBatch;
   readonly #isWaiting = signal(false);
-  /** The picker, a question or the way out lies over an empty page. */
+  /** The page is empty and shows nothing, as the picker or a question lies over it, or it is closing. */
   readonly isWaiting: ReadonlySignal<boolean> = this.#isWaiting;
   #wereDraftsOffered = false;
   #wantsDrafts = false;
-  /** The browser would open a second picker behind the first. */
+  /** Without it, a double tap would open two pickers. */
   #isPicking = false;
-  /** Picked while the page could not take them yet. */
+  /** Photos that were picked before the setup was loaded. */
   #waitingFiles: readonly PickedImage[] = [];
 
   constructor(app: AppScope, setup: PageSetup, selected: SelectedItem, leave: () => void) {
@@ -45,7 +45,7 @@ export class PictureAdding extends ScreenState {
     return this.#queue.items.peek().length === 0;
   }
 
-  /** What was left unfinished is offered before new photos. */
+  /** Offers unfinished uploads, or else opens the picker. */
   async begin(): Promise<void> {
     if (!this.isShown) return;
     if (this.#setup.canResume) await this.#offerDrafts();
@@ -55,7 +55,7 @@ export class PictureAdding extends ScreenState {
   async pickImages({ leavesWithNothing = false } = {}): Promise<void> {
     const { room } = this.#queue.batch;
     if (room <= 0) return showSnackMessage(this.#queue.batch.config.peek()!.fullBatchText);
-    // The browser opens a picker only in answer to a tap: without one, the page offers its button.
+    // The browser opens a picker only right after a tap. Otherwise the page shows its button.
     if (!this.#app.deps.canOpenPicker() || this.#isPicking) return;
     this.#isWaiting.value ||= leavesWithNothing;
     void this.#setup.refresh();
@@ -66,13 +66,13 @@ export class PictureAdding extends ScreenState {
         this.#isPicking = false;
       });
       if (!files) return;
-      // An empty page with its buttons would look as if nothing had been picked.
+      // While the photos are copied, the buttons of an empty page would look as if nothing had been picked.
       if (files.length > 0) this.#isWaiting.value ||= this.#isQueueEmpty;
-      // The phone may take its files back at any time.
+      // Copy the files at once, as the phone may withdraw them at any time.
       const kept = await this.#queue.keepFiles(files);
       if (!this.isShown) return this.#queue.dropFiles(kept);
       if (kept.length > 0) return await this.#accept(kept);
-      // Meanwhile the service may have said that there is another way than photos.
+      // The loaded config may offer videos: then the page stays open for them.
       const isWanted =
         !this.#isQueueEmpty || this.preparing.isRunning.peek() || this.#setup.tools.peek().videoEntryOn;
       if (leavesWithNothing && !isWanted) this.#leave();
@@ -101,7 +101,7 @@ export class PictureAdding extends ScreenState {
     if (!frames || !this.isShown) return;
     await this.#makeRoomFor(frames.length);
     if (!this.isShown) return;
-    // Drafts may have come in meanwhile.
+    // Resumed drafts may have taken some of the room.
     const taken = frames.slice(0, this.#room);
     if (taken.length === 0) return showSnackMessage(config.fullBatchText);
     this.#isWaiting.value = this.#isQueueEmpty;
@@ -136,14 +136,14 @@ export class PictureAdding extends ScreenState {
     else this.#queue.dropFiles(files);
   }
 
-  /** For the service, photos that were left unfinished count as well. */
+  /** How many photos still fit in. Unfinished uploads at the service count as well. */
   get #room(): number {
     const { drafts } = this.#setup;
     const left = this.#setup.canResume ? drafts.pending.peek().length + drafts.unavailableCount.peek() : 0;
     return Math.max(0, this.#queue.batch.room - left);
   }
 
-  /** New photos wait while the unfinished ones that take their room are offered once more. */
+  /** If unfinished uploads take the room for the new photos, asks the user about them first. */
   async #makeRoomFor(count: number): Promise<void> {
     if (!this.isShown || !this.#setup.canResume || count <= this.#room) return;
     await this.#offerDrafts({ whileAdding: true, reason: this.#queue.batch.config.peek()?.fullBatchText });
@@ -167,7 +167,7 @@ export class PictureAdding extends ScreenState {
     await offerSimilarityCheck(this.#app, this.#queue, this.#setup.tools.peek(), items);
   }
 
-  /** What had to wait for the setup. False when nothing had. */
+  /** Adds the photos or drafts that had to wait for the setup. False when there were none. */
   async addWaiting(): Promise<boolean> {
     const files = this.#waitingFiles;
     this.#waitingFiles = [];
@@ -177,7 +177,7 @@ export class PictureAdding extends ScreenState {
     return true;
   }
 
-  /** Until the user has taken them up, thrown them away or closed the question. */
+  /** Asks about unfinished uploads until the user resumes them, discards them or closes the question. */
   async #offerDrafts({ whileAdding = false, reason = '' } = {}): Promise<void> {
     const { drafts } = this.#setup;
     this.#wereDraftsOffered = true;
@@ -213,7 +213,7 @@ export class PictureAdding extends ScreenState {
     this.#wantsDrafts = true;
     await this.#setup.wait();
     if (this.isShown && !this.#setup.loadError.peek()) await this.#setup.loadTagsOfDrafts();
-    // A failed setup is tried again with a tap, and brings them in then.
+    // If the setup has failed, `addWaiting` resumes the drafts after "重试".
     if (!this.isShown || this.#setup.loadError.peek() || !this.#wantsDrafts) return;
     this.#wantsDrafts = false;
     const added = this.#setup.drafts.resume();

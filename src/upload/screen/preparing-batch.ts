@@ -6,11 +6,11 @@ import type { UploadQueue } from '../queue/upload-queue.ts';
 import { showStagingFailure } from './upload-dialogs.tsx';
 
 const storingShare = 90;
-/** Long enough to find the photos that it names. */
+/** Long enough to read the names of the photos. */
 const refusalMs = 10_000;
 const mostNames = 3;
 
-/** Which photos were left out, by the reason. */
+/** Names the photos that were left out, grouped by the reason. */
 function tellRefused(refused: readonly UploadQueueItem[]): string {
   const reasons = new Map<string, string[]>();
   for (const { now } of refused) {
@@ -24,14 +24,11 @@ function tellRefused(refused: readonly UploadQueueItem[]): string {
   return lines.join('\n');
 }
 
-/**
- * The pictures added last, until the service has them and each has its small copy. Another addition meanwhile
- * joins them.
- */
+/** The pictures added last, until they are uploaded and have thumbnails. Further additions join them. */
 export class PreparingBatch {
   readonly #queue: UploadQueue;
   readonly #items = signal<readonly UploadQueueItem[]>([]);
-  /** Nothing while none are being prepared. */
+  /** Empty while none are being prepared. */
   readonly items: ReadonlySignal<readonly UploadQueueItem[]> = this.#items;
   readonly isRunning = computed(() => this.#items.value.length > 0);
   readonly #thumbnailsDone = signal(0);
@@ -44,7 +41,7 @@ export class PreparingBatch {
     this.#queue = queue;
   }
 
-  /** Those that have not been removed meanwhile. */
+  /** Without those that were removed meanwhile. */
   readonly members = computed(() =>
     this.#items.value.filter((item) => this.#queue.items.value.includes(item)),
   );
@@ -62,7 +59,7 @@ export class PreparingBatch {
     return Math.floor(storingShare * (members.length > 0 ? sum / members.length : 1));
   });
 
-  /** Gives those that have come in: none once the page has closed. */
+  /** Returns the pictures that were added; none if the page was closed meanwhile. */
   async prepare(added: readonly UploadQueueItem[], closed: AbortSignal): Promise<readonly UploadQueueItem[]> {
     const before = this.#queue.items.peek()[this.#queue.batch.orderOf(added[0]!) - 1];
     const taken = this.#withoutRefused(added, []);
@@ -73,7 +70,7 @@ export class PreparingBatch {
     });
     await this.#queue.batch.waitWhileStaging(taken);
     if (closed.aborted) return [];
-    // A damaged photo shows only now.
+    // Only the upload shows which photos are damaged.
     const items = this.#withoutRefused(
       taken,
       added.filter((item) => !taken.includes(item)),
@@ -89,13 +86,16 @@ export class PreparingBatch {
     }
     await this.#waitForThumbnails(items);
     if (closed.aborted) return [];
-    // A later addition may still be on its way to the service.
+    // A later addition may still be uploading.
     if (!this.members.peek().some(({ now }) => now.stage === 'staging')) this.#end();
     if (before && this.#queue.batch.holds(before)) this.#queue.tags.carryOverSceneAndRoleTags(before);
     return items;
   }
 
-  /** Photos that can't be uploaded leave alone, with their message, which covers `former` ones. Gives the others. */
+  /**
+   * Removes photos that can't be uploaded, and says why. The message replaces the one about `former`, so it
+   * names these too. Returns the other photos.
+   */
   #withoutRefused(
     added: readonly UploadQueueItem[],
     former: readonly UploadQueueItem[],
@@ -106,7 +106,7 @@ export class PreparingBatch {
     return added.filter((item) => !refused.includes(item));
   }
 
-  /** Until all these have their small copies, or the user no longer waits for them. */
+  /** Resolves when all of them have thumbnails, or the user skips the waiting. */
   async #waitForThumbnails(items: readonly UploadQueueItem[]): Promise<void> {
     const isSkipped = new Promise<void>((resolve) => {
       this.#skip = resolve;

@@ -1,7 +1,7 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import { isOpenItem, type UploadQueueItem } from '../queue/upload-item.ts';
 
-/** The picture that the page shows. When it goes, the one that takes its place in the row does. */
+/** The selected picture. When it is removed, the one that moves into its place is selected. */
 export class SelectedItem {
   readonly #items: ReadonlySignal<readonly UploadQueueItem[]>;
   readonly #chosen = signal<UploadQueueItem | undefined>(undefined);
@@ -20,7 +20,7 @@ export class SelectedItem {
   readonly item: ReadonlySignal<UploadQueueItem | undefined> = computed(
     () => this.#items.value[this.index.value],
   );
-  /** The nearest one before it that can still be changed. */
+  /** The nearest picture before it that can still be edited. */
   readonly previousOpen: ReadonlySignal<UploadQueueItem | undefined> = computed(() =>
     this.#items.value.slice(0, this.index.value).findLast(({ now }) => isOpenItem(now)),
   );

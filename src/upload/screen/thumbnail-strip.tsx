@@ -8,14 +8,14 @@ import { isItemInFlight, type UploadQueueItem } from '../queue/upload-item.ts';
 import type { BatchUploadState } from './batch-upload-state.ts';
 import css from './thumbnail-strip.module.css';
 
-/** As many pictures come in one go: for each the browser stops a moment. */
+/** So many pictures are drawn in one frame: each one blocks the browser for a moment. */
 const picturesAtOnce = 5;
-/** What a phone shows side by side. The other tiles come with their pictures. */
+/** As many tiles as fit on a phone's screen. The others are drawn along with their pictures. */
 const tilesAtFirst = 8;
-/** Between the selected tile and the edge of the screen. */
+/** The distance of the selected tile from the edge of the screen. */
 const margin = 16;
 
-/** All pictures of the batch in a row, and the way to more. The selected one stays in sight. */
+/** All pictures of the batch in a row, with a button for more. The selected one stays in sight. */
 export function ThumbnailStrip({ screen }: { readonly screen: BatchUploadState }) {
   const strip = useRef<HTMLDivElement>(null);
   const items = screen.queue.items.value;
@@ -24,7 +24,7 @@ export function ThumbnailStrip({ screen }: { readonly screen: BatchUploadState }
   useLayoutEffect(() => {
     drawn.value = step * picturesAtOnce;
   }, [step, drawn]);
-  // The same each time: of fifty tiles only those that change are drawn anew.
+  // Memoised: of fifty tiles only those that change are redrawn.
   const tiles = useMemo(
     () =>
       items.map((item, index) => (
@@ -38,7 +38,7 @@ export function ThumbnailStrip({ screen }: { readonly screen: BatchUploadState }
   useEffect(() => {
     const row = strip.current!;
     const { offsetLeft, offsetWidth } = row.children[index] as HTMLElement;
-    // Along the row alone, and no further than it must: the page stays where it is, and the tile under the finger.
+    // Scrolls only the row, and no further than needed: `scrollIntoView` might move the page as well.
     const first = offsetLeft + offsetWidth + margin - row.clientWidth;
     row.scrollLeft = Math.min(Math.max(row.scrollLeft, first), offsetLeft - margin);
   }, [index]);
@@ -62,7 +62,7 @@ interface ThumbTileProps {
   readonly screen: BatchUploadState;
   readonly item: UploadQueueItem;
   readonly index: number;
-  /** How many show their pictures by now. */
+  /** How many tiles show their pictures by now. */
   readonly drawn: ReadonlySignal<number>;
 }
 
@@ -97,7 +97,7 @@ function UploadThumbTile({ screen, item, index, drawn }: ThumbTileProps) {
   );
 }
 
-/** How far its step is, along the lower edge. On its own, since it changes many times a second. */
+/** The progress bar at the lower edge. A view of its own, as it changes many times a second. */
 export function ItemProgress({ item }: { readonly item: UploadQueueItem }) {
   const share = item.progress.value;
   const isKnown = share > 0 && share < 1;

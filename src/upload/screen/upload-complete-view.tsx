@@ -7,7 +7,7 @@ import css from './upload-complete-view.module.css';
 
 const mostTiles = 12;
 
-/** Everything has been accepted. */
+/** Shown when the service has accepted all pictures. */
 export function UploadCompleteView({ screen }: { readonly screen: BatchUploadState }) {
   const items = screen.queue.items.value;
   const count = items.reduce((sum, { now }) => sum + Math.max(1, now.imageIds.length), 0);

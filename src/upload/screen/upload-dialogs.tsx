@@ -29,7 +29,7 @@ export const showMissingTagsDialog = (missing: readonly string[]): Promise<void>
     testId: 'upload-validation',
   });
 
-/** The service no longer has its draft, and doesn't say why. */
+/** Asked when the draft is gone, which the service doesn't explain: the picture may already be published. */
 export const confirmSecondWork = (): Promise<boolean> =>
   showConfirmDialog({
     message: '这张图可能已在其他设备上发布或移出，仍要重新上传吗？',
@@ -37,7 +37,7 @@ export const confirmSecondWork = (): Promise<boolean> =>
     confirmTestId: 'upload-again',
   });
 
-/** True to publish without the untouched files, false to become a member; nothing when the user takes neither. */
+/** True: publish without the untouched files. False: become a member. `undefined`: neither. */
 export const askAboutOriginals = (message: string): Promise<boolean | undefined> =>
   showTwoWayDialog({
     message,
@@ -47,7 +47,7 @@ export const askAboutOriginals = (message: string): Promise<boolean | undefined>
     confirmTestId: 'upload-without-originals',
   });
 
-/** Only without an answer of the service may the network be blamed. */
+/** Blames the network only when the service hasn't replied. */
 export const showStagingFailure = ({ errorCode, errorMessage }: UploadItemFields): Promise<void> =>
   showNotice({
     title: '图片暂存失败',

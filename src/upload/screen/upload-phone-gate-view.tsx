@@ -4,7 +4,7 @@ import { MiniAppPageBody } from '../../ui/pages/page-frames.tsx';
 import type { BatchUploadState } from './batch-upload-state.ts';
 import css from './upload-complete-view.module.css';
 
-/** The service publishes only for those who have bound a phone number. */
+/** Shown to users without a bound phone number, who may not publish. */
 export function UploadPhoneGateView({ screen }: { readonly screen: BatchUploadState }) {
   const { isPhoneVerified = false, maskedPhone = '' } = screen.setup.phoneGate.value ?? {};
   const message =

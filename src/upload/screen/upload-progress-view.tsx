@@ -3,7 +3,7 @@ import { ProgressBar } from '../../ui/look/progress-bar.tsx';
 import type { PreparingBatch } from './preparing-batch.ts';
 import css from './upload-progress-view.module.css';
 
-/** While the pictures added last go to the service. */
+/** Shown while the pictures added last are being uploaded. */
 export function UploadProgressView({ batch }: { readonly batch: PreparingBatch }) {
   const storing = batch.members.value.filter(({ now }) => now.stage === 'staging');
   const isSaving = storing.some(({ progress }) => progress.value >= 0.999);

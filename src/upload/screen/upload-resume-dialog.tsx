@@ -8,7 +8,7 @@ import css from './upload-resume-dialog.module.css';
 
 export type DraftResumeChoice = 'resume' | 'discard';
 
-/** Offers uploads that were left unfinished. `status` says why it is there again. */
+/** Offers unfinished uploads. `status` says why the dialog opens again. */
 export const showUploadResumeDialog = (drafts: DraftResuming, status: string) =>
   showDialog<DraftResumeChoice>((close) => (
     <UploadResumeDialog
@@ -22,7 +22,7 @@ export const showUploadResumeDialog = (drafts: DraftResuming, status: string) =>
 
 interface UploadResumeProps {
   readonly count: number;
-  /** Of these nobody can read the picture at the moment. */
+  /** The number of drafts whose picture can't be read at the moment. */
   readonly unavailableCount: number;
   readonly thumbnails: Promise<readonly (Blob | undefined)[]>;
   readonly status: string;
@@ -32,7 +32,7 @@ interface UploadResumeProps {
 export function UploadResumeDialog(props: UploadResumeProps) {
   const { count, unavailableCount, thumbnails, status, onClose } = props;
   const isAnyLeft = count + unavailableCount > 0;
-  // Meanwhile the service may have said that they were finished elsewhere.
+  // Another phone may have finished them while the dialog is open.
   useEffect(() => {
     if (!isAnyLeft) onClose('resume');
   }, [isAnyLeft, onClose]);

@@ -21,7 +21,7 @@ test('the question about unfinished uploads goes once they were finished elsewhe
   onTestFinished(() => layers.closeAll());
   const answer = showUploadResumeDialog(drafts, '');
   await expect.element(page.getByTestId('upload-resume-message')).toHaveTextContent('还有 1 张图片');
-  // The picture can't be read for a while: there is something to ask about still.
+  // The picture is unreadable for a while, so the question stays.
   service.unreadable.add([...service.drafts.keys()][0]!);
   await drafts.redetect();
   await expect.element(page.getByTestId('upload-resume-message')).toHaveTextContent('检测到 1 条');

@@ -7,7 +7,7 @@ import { asJsonMapList, type JsonObject, jsonIntOrNull, textOrEmpty } from '../.
 export interface SimilarityMatch {
   readonly draftId: string;
   readonly link: string;
-  /** "library": a work of the user's. "draft": another one that waits. */
+  /** "library": a published work of the user. "draft": another picture that waits. */
   readonly kind: string;
   /** Empty for works. */
   readonly matchDraftId: string;
@@ -20,7 +20,7 @@ export interface SimilarityStatus {
   readonly message: string;
   readonly done: number;
   readonly total: number;
-  /** Some could not be compared, or the service does not have them. */
+  /** Some pictures could not be compared, or are missing at the service. */
   readonly isPartial: boolean;
   readonly matches: readonly SimilarityMatch[];
 }
@@ -55,7 +55,7 @@ export class SimilarityApi {
     this.#api = api;
   }
 
-  /** Gives the token to ask on with. */
+  /** Returns the token for `fetchStatus`. */
   async startCheck(draftIds: readonly string[], signal: AbortSignal): Promise<string> {
     const options = { body: { draft_ids: draftIds }, signal };
     const token = textOrEmpty((await this.#api.requestJson('POST', path, options)).token);
@@ -69,7 +69,7 @@ export class SimilarityApi {
     );
   }
 
-  /** Nothing when it can't be had: the question can be answered without it. */
+  /** `undefined` when it can't be loaded: the user can answer without seeing it. */
   async fetchImage(link: string, signal: AbortSignal): Promise<Blob | undefined> {
     const url = this.#api.hosts.parseTrustedUrl(link);
     const bytes = url && (await fetchShownImage(this.#api, url, signal).catch(() => undefined));

@@ -14,7 +14,10 @@ import { SimilarityApi } from './similarity-api.ts';
 import { type CheckedBatch, SimilarityCheck } from './similarity-check.ts';
 import css from './similarity-check-dialog.module.css';
 
-/** After pictures were added, where the service offers it: until the user has answered for each that it knows. */
+/**
+ * Checks new pictures for ones that were uploaded before, where the service offers this. Resolves when the
+ * user has decided about each.
+ */
 export async function offerSimilarityCheck(
   { api, deps }: Pick<AppScope, 'api' | 'deps'>,
   queue: UploadQueue,
@@ -49,7 +52,7 @@ export async function offerSimilarityCheck(
 
 function SimilarityCheckDialog({ create }: { readonly create: () => SimilarityCheck }) {
   const { title, message, isBusy, share, panes = [], choices } = useLoadedState(create).view.value;
-  // The next question stands where the last one stood: a second tap would answer it unread.
+  // The next question has its buttons in the same place: a double tap would answer it unread.
   useChangeUnderFinger(choices);
   return (
     <DialogFrame

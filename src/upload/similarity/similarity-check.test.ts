@@ -12,7 +12,7 @@ const library = { kind: 'library', url: '/images/1' };
 const draft = (draft_id: string) => ({ kind: 'draft', draft_id, url: `/api/upload-drafts/${draft_id}/file` });
 const found = (draft_id: string, ...matches: object[]) => ({ draft_id, url: '/own', matches });
 
-/** Each check gets the next of these answers; the last one counts for all that follow. */
+/** Each status request gets the next of `replies`; the last one repeats. */
 async function openCheck(
   ids: string[],
   replies: (JsonObject | TestAnswer)[],

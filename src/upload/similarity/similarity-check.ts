@@ -31,7 +31,7 @@ export interface CheckedBatch {
   isQueued(draftId: string): boolean;
   removeFromQueue(draftId: string): void;
   localPicture(draftId: string): Blob | undefined;
-  /** How many are checked at once, and how many seconds lie between two questions to the service. */
+  /** How many pictures are checked at once, and the seconds between two status requests. */
   readonly largest: number;
   readonly pollSeconds: number;
 }
@@ -89,13 +89,13 @@ export class SimilarityCheck extends ScreenState {
     );
   }
 
-  /** Both pictures are still there. */
+  /** Whether both pictures are still there. */
   #isOpen({ draftId, kind, matchDraftId }: SimilarityMatch): boolean {
     const { isQueued } = this.#batch;
     return isQueued(draftId) && (kind !== 'draft' || isQueued(matchDraftId));
   }
 
-  /** Until it has gone well, or the user goes on without it. */
+  /** Repeats the check until it succeeds, or the user goes on without it. */
   async #matchesOf(all: readonly string[]): Promise<readonly SimilarityMatch[]> {
     for (;;) {
       const ids = this.#queued(all);
@@ -142,7 +142,7 @@ export class SimilarityCheck extends ScreenState {
       if (state === 'complete') return status;
       if (state !== 'running') throw new ApiError(500, 'similarity_failed', status.message || '检查失败');
       if (done !== lastDone) [lastDone, movedAt] = [done, this.#clock.elapsed()];
-      // Nobody is kept waiting for a check that hangs.
+      // Give up on a check that makes no progress.
       if (this.#clock.elapsed() - movedAt >= mostIdleMs)
         throw new ApiError(504, 'similarity_idle', '检查一直没有进展，可以稍后再试。');
     }
@@ -151,7 +151,7 @@ export class SimilarityCheck extends ScreenState {
   async #confirm(matches: readonly SimilarityMatch[]): Promise<void> {
     for (const [index, match] of matches.entries()) {
       const { draftId, kind, link, matchLink } = match;
-      // An earlier answer may have taken one of them away.
+      // The user's last answer may have removed one of the two pictures.
       if (!this.#isOpen(match)) continue;
       const local = this.#batch.localPicture(draftId);
       const fetch = (image: string) => this.#api.fetchImage(image, this.closed);
@@ -172,7 +172,7 @@ export class SimilarityCheck extends ScreenState {
     }
   }
 
-  /** True for the first of the answers. */
+  /** True when the user chooses the first answer. */
   #ask(question: SimilarityView, labels: readonly string[]): Promise<boolean> {
     this.closed.throwIfAborted();
     return new Promise((resolve) => {
@@ -182,7 +182,7 @@ export class SimilarityCheck extends ScreenState {
   }
 }
 
-/** Two that wait are found from both sides: the second time there is nothing more to ask. */
+/** Two similar drafts are reported twice, once for each: ask only once. */
 const pairsOnce = (matches: readonly SimilarityMatch[]) =>
   matches.filter(
     ({ draftId, matchDraftId }, index) =>

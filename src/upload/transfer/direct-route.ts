@@ -10,7 +10,7 @@ import type { ProgressMapper } from './progress-mapper.ts';
 const replyWindowMs = 90_000;
 const pausesMs = [1_500, 4_000];
 const offMs = 600_000;
-/** What is left for the service's own answer. */
+/** The storage's share of the progress bar. The rest is for the service's reply. */
 const storageShare = 0.9;
 const rejectedTokens = [
   'direct_upload_disabled',
@@ -35,30 +35,30 @@ export interface UploadedFile {
   readonly blob: Blob;
 }
 
-/** Of one file on its way: a session that is over, a picture that was removed, the note for the service. */
+/** The state of one upload, shared by its requests. */
 export interface Transfer {
   readonly progress: ProgressMapper;
   readonly session?: Session;
   readonly signal?: AbortSignal;
-  /** Why the direct way failed, for the service's own statistics. */
+  /** Why the direct upload failed, for the service's statistics. */
   failNote: string;
 }
 
-/** By the file's ending, whatever the browser takes it for. */
+/** By the file's ending, as the browser's own type may differ. */
 export function directContentType(fileName: string): string | undefined {
   const dot = fileName.lastIndexOf('.');
   return dot < 0 ? undefined : contentTypes[fileName.slice(dot + 1).toLowerCase()];
 }
 
-/** Cleaned for a header. */
+/** Without characters that a header can't have. */
 export function directFailHeaders({ failNote }: Transfer): Record<string, string> {
   const note = failNote.replaceAll(/[^A-Za-z0-9_.;-]/g, '').slice(0, 100);
   return note ? { 'X-Tavlo-Direct-Fail': note } : {};
 }
 
 /**
- * Files go straight to the service's storage, which is quicker; the service then gets a token in their place.
- * Whatever fails on this way, the usual one is left.
+ * Sends files straight to the service's storage, which is faster; the service then gets a token instead of
+ * the file. If anything fails here, the file is sent to the service as usual.
  */
 export class DirectRoute {
   readonly #api: ApiClient;
@@ -71,7 +71,7 @@ export class DirectRoute {
     this.#random = random;
   }
 
-  /** The latest word of the service: none while it has this way switched off. */
+  /** Takes the service's latest settings, which may switch the direct route off. */
   configure(config: JsonObject): void {
     this.#config = config.enabled === true ? config : undefined;
   }
@@ -88,7 +88,7 @@ export class DirectRoute {
     return (largest <= 0 || blob.size <= largest) && allowed.includes(directContentType(name) ?? 'none');
   }
 
-  /** The token of a file that is in the storage now; nothing when it has to go the usual way. */
+  /** The token of the stored file; `undefined` when the file has to be sent to the service itself. */
   async upload(
     file: UploadedFile,
     purpose: 'draft' | 'upload',
@@ -150,7 +150,7 @@ export class DirectRoute {
     const letter = () => letters[Math.floor(this.#random() * letters.length)];
     const boundary = `tavlo-direct-${Array.from({ length: 32 }, letter).join('')}`;
     const { body, contentType } = buildMultipart(fields, [file], boundary);
-    // The storage is no part of the service: it is told nothing of the user.
+    // The storage is run by others: it gets no data about the user.
     const headers = { 'content-type': contentType, 'user-agent': this.#api.userAgent };
     const watched = { replyWindowMs, signal, onProgress: progress.upTo(storageShare) };
     const reply = await sendWithStallWatchdog(
@@ -167,7 +167,7 @@ export class DirectRoute {
     });
   }
 
-  /** Whether the service refused the token in a way that ends this route for a while. */
+  /** Whether the service has refused the token. The direct route is then off for a while. */
   applyFallbackRule({ status, code }: ApiError): boolean {
     if (!this.#config) return false;
     const own = asStringList(this.#config.fallback_codes);

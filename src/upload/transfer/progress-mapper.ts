@@ -1,6 +1,6 @@
 export type OnProgress = (sent: number, total: number) => void;
 
-/** One progress over the requests of an upload: it never falls, and is whole only once the service has answered. */
+/** One progress for all requests of an upload. It never falls, and is complete only after the last reply. */
 export class ProgressMapper {
   readonly #report: OnProgress | undefined;
   #reached = 0;
@@ -10,7 +10,7 @@ export class ProgressMapper {
     this.#report = report;
   }
 
-  /** For the next request, which takes it up to that share. */
+  /** For the next request, which ends at that share of the whole. */
   upTo(share: number): OnProgress {
     const from = this.#reached;
     const to = Math.max(from, share);

@@ -13,7 +13,7 @@ interface FoundFrames {
   readonly videoName: string;
 }
 
-/** Which pictures of a video go into the batch, and which of them belong together. */
+/** Lets the user choose pictures of a video, and which one is the lighting diagram of others. */
 export class FrameChoice extends ScreenState {
   readonly frames: readonly FrameCandidate[];
   readonly pictures: FramePictures;
@@ -34,7 +34,7 @@ export class FrameChoice extends ScreenState {
     this.#videoName = videoName;
     this.#onDone = onDone;
     this.register(() => pictures.stop());
-    // A frame that doesn't come is asked for again when it is looked at or loaded.
+    // A frame that fails to load is requested again when it is opened or added.
     for (const frame of frames) pictures.read(frame).catch(() => {});
   }
 
@@ -55,7 +55,7 @@ export class FrameChoice extends ScreenState {
   async #trimOnce(frame: FrameCandidate): Promise<void> {
     if (frame.now.edited || frame.now.wasTrimmed) return;
     frame.change({ wasTrimmed: true });
-    // Restoring the frame takes the mark away.
+    // The user may have restored the frame meanwhile, which resets `wasTrimmed`.
     await this.pictures.trimBorders(frame, () => frame.now.wasTrimmed).catch(() => {});
   }
 

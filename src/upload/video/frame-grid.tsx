@@ -7,7 +7,7 @@ interface FrameChoiceProps {
   readonly choice: FrameChoice;
 }
 
-/** All pictures of the video, with what each is to become. */
+/** All pictures of the video, with the buttons for their roles. */
 export function FrameGrid({ choice }: FrameChoiceProps) {
   const { frames } = choice;
   return (

@@ -4,7 +4,7 @@ import { type CutPicture, cutPicture, findBlackBorder } from '../pictures/cut-pi
 import type { UploadConfig } from '../upload-config.ts';
 import type { FrameCandidate } from './video-analysis.ts';
 
-/** The pictures of a video's frames: each is fetched once, whoever wants it, and cut on this phone. */
+/** Loads the pictures of a video's frames, each once, and cuts them on the phone. */
 export class FramePictures {
   readonly #fetch: (link: string) => Promise<Blob>;
   readonly #limits: UploadConfig;
@@ -17,7 +17,7 @@ export class FramePictures {
     this.#downloads.limit = 3;
   }
 
-  /** What stands for the frame now. One that somebody looks at goes first. */
+  /** The frame as edited, or as loaded. With `isUrgent` it is loaded before the others. */
   async read(frame: FrameCandidate, { isUrgent = false } = {}): Promise<Blob> {
     const known = frame.picture;
     if (known) return known;
@@ -37,14 +37,14 @@ export class FramePictures {
     }
   }
 
-  /** The rest is not wanted any more. */
+  /** Cancels what is still loading. */
   stop(): void {
     this.#downloads.cancelAll();
   }
 
   /**
-   * False when there are no black borders. What the user has made of the frame meanwhile stays; `isWanted` is asked
-   * at the end.
+   * Cuts off black borders; false when there are none. The result is dropped when the user has edited the
+   * frame meanwhile, or `isWanted` says no.
    */
   async trimBorders(frame: FrameCandidate, isWanted = () => true): Promise<boolean> {
     const picture = await this.read(frame, { isUrgent: true });
@@ -55,7 +55,7 @@ export class FramePictures {
     return true;
   }
 
-  /** `picture`: the one in which the part was chosen. */
+  /** `picture` is the version in which the part was chosen. */
   async crop(frame: FrameCandidate, picture: Blob, part: PixelRect): Promise<void> {
     frame.change({ edited: await this.#cut(picture, part), wasTrimmed: true });
   }

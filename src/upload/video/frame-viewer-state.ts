@@ -5,7 +5,7 @@ import { showCropPage } from '../crop/crop-page.tsx';
 import type { FramePictures } from './frame-pictures.ts';
 import type { FrameCandidate } from './video-analysis.ts';
 
-/** Looks at the pictures of a video one by one. What is done there stands in the frames themselves. */
+/** Shows the pictures of a video one by one. Changes are kept in the frames themselves. */
 export class FrameViewerState extends ScreenState {
   readonly frames: readonly FrameCandidate[];
   readonly #pictures: FramePictures;
@@ -38,7 +38,7 @@ export class FrameViewerState extends ScreenState {
     }
   }
 
-  /** Whoever has gone on hears nothing of the frame before. */
+  /** Drops the message if another frame is shown by now. */
   #tell(frame: FrameCandidate, text: string): void {
     if (this.frame.peek() === frame) this.#statusText.value = text;
   }
@@ -76,7 +76,7 @@ export class FrameViewerState extends ScreenState {
     });
   }
 
-  /** The frame stays the one with which it began, and no other one is shown until it has ended. */
+  /** Runs one action for the frame that is shown. `step` does nothing until it has ended. */
   async #edit(failureText: string, action: (frame: FrameCandidate) => Promise<void>): Promise<void> {
     const frame = this.frame.peek();
     await this.run(async () => {

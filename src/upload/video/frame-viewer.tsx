@@ -9,7 +9,7 @@ import type { FrameChoice } from './frame-choice.ts';
 import css from './frame-viewer.module.css';
 import { FrameViewerState } from './frame-viewer-state.ts';
 
-/** The pictures of a video, large, from this one on. */
+/** Shows the pictures of a video in full size, beginning with this one. */
 export function showFrameViewer({ frames, pictures }: FrameChoice, index: number): void {
   void pushPage((close) => (
     <FrameViewer create={() => new FrameViewerState(frames, pictures, index)} onClose={close} />

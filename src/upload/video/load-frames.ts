@@ -3,8 +3,7 @@ import type { IncomingImage } from '../queue/upload-item.ts';
 import type { FrameCandidate } from './video-analysis.ts';
 
 /**
- * The chosen frames as pictures for the batch. The lighting diagram is none of them: every example has it, wherever
- * in the video it stands.
+ * Turns the chosen frames into pictures for the batch, and attaches the lighting diagram to every example.
  */
 export async function loadFrames(
   frames: readonly FrameCandidate[],

@@ -10,7 +10,7 @@ import { showVideoFramesPage } from './video-frames-page.tsx';
 
 export const filmIcon = ['r:3,5,18,14,2', 'p:M8 5v14M16 5v14M3 9.7h5M3 14.3h5M16 9.7h5M16 14.3h5'];
 
-/** Where more pictures come from; nothing when the user turns back. */
+/** Asks where more pictures come from; `undefined` when the user goes back. */
 export const showAddSheet = (): Promise<'gallery' | 'video' | undefined> =>
   showStyledBottomSheet<'gallery' | 'video'>(
     (close) => (
@@ -32,13 +32,13 @@ export const showAddSheet = (): Promise<'gallery' | 'video' | undefined> =>
     { testId: 'upload-add-sheet', label: '添加图片' },
   );
 
-/** Pictures out of a video that the user picks; nothing when they turn back. */
+/** Lets the user pick a video and pictures from it; `undefined` when they go back. */
 export async function pickVideoFrames(
   app: Pick<AppScope, 'api' | 'deps'>,
   tools: UploadToolSwitches,
   limits: UploadConfig,
 ): Promise<readonly IncomingImage[] | undefined> {
-  // The browser opens a picker only in answer to a tap.
+  // After "换一个视频" the picker opens again. The browser allows that only right after a tap.
   while (app.deps.canOpenPicker()) {
     const [blob] = await whilePicking(app.deps, () => app.deps.pickFiles({ accept: 'video/*' }));
     if (!blob) return undefined;

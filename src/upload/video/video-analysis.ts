@@ -8,18 +8,18 @@ export type FrameRole = 'example' | 'lighting';
 interface FrameFields {
   readonly isSelected: boolean;
   readonly role: FrameRole | undefined;
-  /** As the service took it out of the video; nothing until it is here. */
+  /** The picture as the service has taken it from the video; `undefined` until it is loaded. */
   readonly raw: Blob | undefined;
-  /** Without its borders, or the part that the user has chosen. */
+  /** The picture without its borders, or cropped by the user. */
   readonly edited: CutPicture | undefined;
-  /** Its borders are looked for by themselves only once. */
+  /** Black borders are cut off automatically only once. */
   readonly wasTrimmed: boolean;
 }
 
 /** A picture out of a video. */
 export class FrameCandidate {
   readonly link: string;
-  /** When it is seen in the video. */
+  /** Its time in the video. */
   readonly seconds: number;
   readonly #fields = signal<FrameFields>({
     isSelected: true,
@@ -39,7 +39,7 @@ export class FrameCandidate {
     return this.#fields.value;
   }
 
-  /** What stands for it now. */
+  /** The edited picture, or else the original one. */
   get picture(): Blob | undefined {
     return this.now.edited?.blob ?? this.now.raw;
   }
@@ -48,7 +48,7 @@ export class FrameCandidate {
     this.#fields.value = { ...this.#fields.peek(), ...fields };
   }
 
-  /** One that isn't taken has no role. */
+  /** Deselecting a frame also removes its role. */
   select(isSelected: boolean): void {
     this.change(isSelected ? { isSelected } : { isSelected, role: undefined });
   }
@@ -59,7 +59,7 @@ export class FrameCandidate {
 }
 
 export interface VideoAnalysis {
-  /** By which the service knows the pictures; may be empty. */
+  /** The service's id for this analysis; may be empty. */
   readonly token: string;
   readonly candidates: readonly FrameCandidate[];
 }

@@ -9,10 +9,10 @@ import { type VideoAnalysis, videoAnalysisFromJson } from './video-analysis.ts';
 
 const analysisMs = 300_000;
 
-/** The requests about one video, all in the session in which it was picked. */
+/** The requests for one video, all in the session in which it was picked. */
 export class VideoApi {
   readonly #api: ApiClient;
-  /** For the analysis, which answers when it is done. */
+  /** With a longer timeout: the analysis replies only when it is finished. */
   readonly #patientApi: ApiClient;
   readonly #session: UploadSession;
 
@@ -22,7 +22,9 @@ export class VideoApi {
     this.#session = new UploadSession(api.tokens, phone);
   }
 
-  /** Gives the token by which the service knows it. The file goes out piece by piece, never through the memory. */
+  /**
+   * Returns the service's token for the video. The file is streamed, as it may be too large for the memory.
+   */
   async uploadVideoFile(
     file: Blob,
     fileName: string,
@@ -48,7 +50,7 @@ export class VideoApi {
     return this.#delete(`/api/video/upload/${encodeURIComponent(token)}`);
   }
 
-  /** Without a network it waits for one. What can't be deleted at all the service forgets by itself. */
+  /** Waits for a network if there is none. What can't be deleted is removed by the service itself later. */
   async #delete(path: string): Promise<void> {
     try {
       const { scope } = this.#session;

@@ -11,7 +11,7 @@ import { VideoApi } from './video-api.ts';
 import css from './video-frames-page.module.css';
 import { type PickedVideo, VideoFramesState } from './video-frames-state.ts';
 
-/** Pictures out of a video. None: the user wants another video. Nothing when they turn back. */
+/** Returns the chosen pictures; none when the user wants another video, `undefined` when they go back. */
 export const showVideoFramesPage = (
   { api, deps }: Pick<AppScope, 'api' | 'deps'>,
   video: PickedVideo,

@@ -15,7 +15,9 @@ export interface PickedVideo {
 
 const uploadFailed = '视频上传失败，请重新选择视频';
 
-/** Sends a video to the service and has it looked through. Whoever leaves, in whatever way, leaves nothing there. */
+/**
+ * Uploads a video and has the service find pictures in it. When the page closes, the video is deleted there.
+ */
 export class VideoFramesState extends ScreenState {
   readonly video: PickedVideo;
   readonly #api: VideoApi;
@@ -26,14 +28,14 @@ export class VideoFramesState extends ScreenState {
   readonly #uploadText = signal('正在上传…');
   readonly uploadText: ReadonlySignal<string> = this.#uploadText;
   readonly #uploadShare = signal<number | undefined>(0);
-  /** From 0 to 1; nothing when none is under way. */
+  /** From 0 to 1; `undefined` when no upload is running. */
   readonly uploadShare: ReadonlySignal<number | undefined> = this.#uploadShare;
   readonly #isUploaded = signal(false);
   readonly isUploaded: ReadonlySignal<boolean> = this.#isUploaded;
   readonly #analysisText = signal('');
   readonly analysisText: ReadonlySignal<string> = this.#analysisText;
   readonly #choice = signal<FrameChoice | undefined>(undefined);
-  /** Nothing until the video has been looked through. */
+  /** `undefined` until the video is analysed. */
   readonly choice: ReadonlySignal<FrameChoice | undefined> = this.#choice;
 
   constructor(
@@ -53,7 +55,7 @@ export class VideoFramesState extends ScreenState {
   async load(): Promise<void> {
     const { name, blob } = this.video;
     try {
-      // A file that the phone has taken back would look like a lost network.
+      // Without this test, a file that can't be read any more would look like a network error.
       await blob.slice(0, 16).arrayBuffer();
       const token = await this.#api.uploadVideoFile(blob, name, (sent, total) => {
         if (this.isShown) this.#uploadShare.value = total >= 1 ? sent / total : 0;
@@ -87,12 +89,10 @@ export class VideoFramesState extends ScreenState {
     this.#analysis = analysis;
     const pictures = new FramePictures((link) => this.#api.fetchFrameImage(link), this.#limits);
     const found = { frames: analysis.candidates, pictures, videoName: this.video.name };
-    const choice = new FrameChoice(found, this.#onDone);
-    this.register(() => choice.close());
-    this.#choice.value = choice;
+    this.#choice.value = this.include(new FrameChoice(found, this.#onDone));
   }
 
-  /** The pictures that were chosen are here already: nobody waits for it. */
+  /** Runs in the background: the chosen pictures are on the phone already. */
   async #cleanUp(): Promise<void> {
     if (this.#analysis) await this.#api.deleteVideoAnalysis(this.#analysis.token);
     if (this.#uploadToken) await this.#api.deleteVideoUpload(this.#uploadToken);

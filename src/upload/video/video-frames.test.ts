@@ -26,7 +26,7 @@ afterEach(() => void vi.restoreAllMocks());
 
 const part = (w: number) => ({ x: 0, y: 0, w, h: 1 });
 
-/** A service that keeps one film and what it found in it; `answers` go before its own. */
+/** A service that keeps one video and its pictures. `answers` replace its own. */
 async function openVideo(answers: Record<string, TestAnswer | Promise<TestAnswer>> = {}, name = 'a.b.mp4') {
   const kept = new Set<string>();
   const { client, phone: device } = await testClient(async ({ method, url }) => {

@@ -19,7 +19,10 @@ export function AccountView({ page }: SettingsViewProps) {
     const isChanged = await pushPage<boolean>(draw, { label });
     if (isChanged && page.isShown) page.noteChange();
   };
-  /** A request to delete changes nothing here, and until it is taken back the service refuses to tell. */
+  /**
+   * Not by `open`: a deletion request changes nothing that other pages show, and the service refuses to
+   * reload them until it is withdrawn.
+   */
   const openDeletion = () =>
     pushPage((close) => <AccountDeletionPage onClose={() => close()} />, { label: '注销账号' });
   const bind = (kind: ContactKind, label: string) =>

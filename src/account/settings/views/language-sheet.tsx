@@ -8,7 +8,7 @@ export const languageNames: ReadonlyMap<string, string> = new Map([
   ['ko', '한국어'],
 ]);
 
-/** Lets the user choose a language; nothing when they turn back. */
+/** Lets the user choose a language; `undefined` when cancelled. */
 export const showLanguageSheet = (current: string): Promise<string | undefined> =>
   showStyledBottomSheet<string>((close) => (
     <>

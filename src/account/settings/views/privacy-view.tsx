@@ -1,6 +1,6 @@
 import { showConfirmDialog } from '../../../ui/layers/dialogs.tsx';
 import { SettingsActionButton, SettingsRow } from '../../../ui/pages/settings-rows.tsx';
-import type { ConsentKind } from '../settings-api.ts';
+import type { ConsentKind } from '../consent-kinds.ts';
 import { RowNotice, type SettingsViewProps, SwitchSetting } from './view-parts.tsx';
 
 const onOrOff = ['已开启', '已关闭'] as const;

@@ -171,7 +171,7 @@ function editRegions(page: SettingsPageState): void {
     (close) => (
       <RegionEditorPage
         settings={settings}
-        save={(codes, isPublic) => page.saveRegions(codes, isPublic)}
+        save={(regions, isPublic) => page.saveRegions(regions, isPublic)}
         onClose={() => close()}
       />
     ),

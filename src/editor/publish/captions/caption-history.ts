@@ -4,11 +4,11 @@ import type { ErrorRecovery } from '../../../state/screen-state.ts';
 import type { JsonObject } from '../../../values/json.ts';
 import type { PublishApi } from '../publish-api.ts';
 
-/** The texts that the service keeps. They are asked for when they are looked at, once for each new text. */
+/** The texts that the service keeps. Loaded when the user opens them, and again after each new text. */
 export class CaptionHistory extends PageState<readonly JsonObject[]> {
   readonly #api: Pick<PublishApi, 'fetchCaptionHistory'>;
   readonly #isOpen = signal(false);
-  /** Shown in place of the newest text. */
+  /** Whether the history is shown instead of the newest text. */
   readonly isOpen: ReadonlySignal<boolean> = this.#isOpen;
   #isCurrent = false;
 
@@ -27,7 +27,7 @@ export class CaptionHistory extends PageState<readonly JsonObject[]> {
     if (isOpen && (!this.#isCurrent || this.loadError.peek())) void this.load();
   }
 
-  /** There may be one more. */
+  /** The service may have one more text now. */
   outdate(): void {
     this.#isCurrent = false;
     if (this.isShown && this.isOpen.peek()) void this.follow();

@@ -7,11 +7,11 @@ import type { FocusLevels } from './focus-levels.ts';
 /** The pictures that a text is for. */
 export interface PostPictures {
   readonly works: readonly Work[];
-  /** Photos of this phone: the service learns only how many there are. */
+  /** Photos from this phone: the service is told only how many there are. */
   readonly deviceKeys: readonly string[];
-  /** How many are published: the editor makes more or fewer of those chosen. */
+  /** How many pictures are published. The editor may have made more or fewer than were chosen. */
   readonly publishCount: number;
-  /** Nothing without an editor. */
+  /** `undefined` when the pictures were not opened in the editor. */
   readonly edit?: EditorSession['editSummary'];
 }
 
@@ -25,7 +25,7 @@ interface FocusRequest {
   readonly preset: string;
 }
 
-/** Asks for what is set now. `focus` is for the AI alone. */
+/** The request for a text with the present settings. `focus` is only for the AI. */
 export function captionRequest(
   { choices, note, credits }: CaptionSettings,
   { works, deviceKeys, publishCount, edit }: PostPictures,

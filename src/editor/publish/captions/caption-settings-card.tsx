@@ -29,7 +29,7 @@ interface CardProps extends TextsProps {
 const optionsOf = (list: unknown) =>
   asJsonMapList(list).map(({ key, name }) => [textOrEmpty(key), textOrEmpty(name)] as const);
 
-/** What to write, how, and for whom; the button below it all writes it. */
+/** The settings for the text, with the button that has it written. */
 export function CaptionSettingsCard({ captions, texts, config, noteMax }: CardProps) {
   const { settings, focus } = captions;
   const step = useDrawingSteps(3);

@@ -1,20 +1,20 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 
 export type CaptionKind = 'caption' | 'video';
-/** The AI costs credits; texts out of ready sentences are free. */
+/** The AI costs credits; texts from templates are free. */
 export type CaptionEngine = 'ai' | 'template';
 
 export interface CaptionChoices {
   readonly kind: CaptionKind;
-  /** Nothing while the user has not chosen: then the AI writes where it can. */
+  /** `undefined` until the user has chosen: then the AI is used where possible. */
   readonly engine?: CaptionEngine;
   readonly platform: string;
   readonly titleStyle: string;
-  /** For videos the only style. */
+  /** For videos this is the only style. */
   readonly bodyStyle: string;
 }
 
-/** What the user wants of the texts. Most of it stays for as long as the assistant is open. */
+/** The user's settings for the texts. Most of them are kept while the assistant is open. */
 export class CaptionSettings {
   readonly #choices = signal<CaptionChoices>({
     kind: 'caption',
@@ -24,18 +24,18 @@ export class CaptionSettings {
   });
   readonly choices: ReadonlySignal<CaptionChoices> = this.#choices;
   readonly #staysFree = signal(false);
-  /** The texts were free when the user came to them: they cost nothing until an engine is chosen. */
+  /** The step began without the AI, so texts stay free until the user chooses an engine. */
   readonly staysFree: ReadonlySignal<boolean> = this.#staysFree;
   /** A sentence of the user's own. */
   readonly note = signal('');
-  /** Who did what, by role. */
+  /** Names of those who took part, by role. */
   readonly credits = { 出镜: signal(''), 摄影: signal(''), 后期: signal('') };
   readonly words = computed(() =>
     [this.note, ...Object.values(this.credits)].map((field) => field.value.trim()),
   );
-  /** Those that the post began with. */
+  /** The words that were taken over from the last post. */
   readonly #firstWords = signal<readonly string[]>([]);
-  /** Something was typed for this post. */
+  /** Whether the user has typed something for this post. */
   readonly hasOwnWords = computed(() =>
     this.words.value.some((word, place) => word !== '' && word !== this.#firstWords.value[place]),
   );
@@ -51,7 +51,7 @@ export class CaptionSettings {
     this.#staysFree.value = staysFree;
   }
 
-  /** For the next post: others will be in its pictures, taken and edited by the same people. */
+  /** For the next post, which shows other people: photographer and editor usually stay the same. */
   startAnew(): void {
     batch(() => {
       for (const field of [this.note, this.credits.出镜]) field.value = '';

@@ -19,13 +19,13 @@ export function CaptionStep({ state }: { state: PublishAssistantState }) {
     return () => captions.setSeen(false);
   }, [captions, isInFront]);
   useMissing(() => captions.loadMissing());
-  // The frame in which the editor goes has enough to do.
+  // Draw nothing in the frame that removes the editor.
   if (!texts || step === 0) return null;
   return (
     <>
       {session && <PublishOrderStrip session={session} />}
       {step > 1 && (
-        // What the service says late moves the button below, and may turn a free text into one that costs.
+        // Late replies move the button below, and can turn a free text into a paid one: ignore taps then.
         <div ref={ignoreTapsOnGrowth}>
           <CaptionSettingsCard
             captions={captions}

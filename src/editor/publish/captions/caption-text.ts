@@ -14,7 +14,7 @@ export const hashtagLine = ({ hashtags }: JsonObject): string =>
 const joined = (parts: readonly unknown[], joiner: string): string =>
   parts.map(textOrEmpty).filter(Boolean).join(joiner);
 
-/** A whole post: the first title, the body, who did what, and the topics. */
+/** The whole post as text: the first title, the body, the credits and the hashtags. */
 export const captionCopyText = (caption: JsonObject): string =>
   joined([asStringList(caption.titles)[0], caption.body, caption.credits_line, hashtagLine(caption)], '\n\n');
 
@@ -29,7 +29,7 @@ function shotText({ source, shot, seconds, move, purpose }: JsonObject, index: n
   return `${head}\n${textOrEmpty(move)}${why && `（${why}）`}`;
 }
 
-/** How to make a film of the works, as headings with their texts. */
+/** The instructions for cutting a video, as headings with their texts. */
 export function videoSections(video: JsonObject): readonly (readonly [title: string, text: string])[] {
   const { ratio, duration, bpm } = asJsonMap(video.format);
   const { zh, en } = asJsonMap(video.ai_prompt);

@@ -17,7 +17,7 @@ export type CaptionsApp = Pick<AppScope, 'deps' | 'session' | 'refreshBillingAcc
 const keyOf = ({ works, ...pictures }: PostPictures) =>
   JSON.stringify([works.map(({ imageId }) => imageId), pictures]);
 
-/** The third step of the publishing assistant: what the texts shall be like, and those there are. */
+/** The third step of the publishing assistant: the settings for the texts, and the texts. */
 export class Captions extends ScreenState {
   readonly #app: CaptionsApp;
   readonly #api: PublishApi;
@@ -26,10 +26,10 @@ export class Captions extends ScreenState {
   readonly focus: FocusChoice;
   readonly history: CaptionHistory;
   readonly #texts = signal<PostTexts | undefined>(undefined);
-  /** Nothing before the step was first reached. */
+  /** `undefined` until the user first comes to this step. */
   readonly texts: ReadonlySignal<PostTexts | undefined> = this.#texts;
   readonly #estimate = signal<JsonObject | undefined>(undefined);
-  /** The AI reads the tags of works: without one there is nothing for it. */
+  /** The AI needs the tags of at least one work. */
   readonly canUseAi = computed(
     () =>
       this.settings.choices.value.kind === 'caption' &&
@@ -37,13 +37,13 @@ export class Captions extends ScreenState {
       this.texts.value !== undefined &&
       this.texts.value.pictures.works.length > 0,
   );
-  /** What the user has chosen stays chosen: nobody pays who wanted it free. */
+  /** The user's choice is kept: a text that was chosen as free never costs credits. */
   readonly engine = computed((): CaptionEngine => {
     const { choices, staysFree } = this.settings;
     return this.canUseAi.value && !staysFree.value ? (choices.value.engine ?? 'ai') : 'template';
   });
   readonly #isPriceOpen = signal(false);
-  /** The service has not said yet what the AI costs: until then nothing is called free. */
+  /** The AI's price is still loading: until then no text is called free. */
   readonly isPriceOpen: ReadonlySignal<boolean> = this.#isPriceOpen;
   readonly aiNotice = computed(() => {
     const { maximum, available } = this.#estimate.value ?? {};
@@ -52,7 +52,10 @@ export class Captions extends ScreenState {
     return `AI 会结合 Tag 和所选作品的缩略图生成。${cost}；当前可用 ${textOrEmpty(available)} 积分。`;
   });
   readonly #isSeen = signal(true);
-  /** Keys of requests without an answer, by content: they may have been paid, and go out under the same key again. */
+  /**
+   * Keys of requests without a reply, by content. These may have been paid for: a repeated one gets the same
+   * key.
+   */
   readonly #unanswered = new Map<string, string>();
 
   constructor(app: CaptionsApp, api: PublishApi, recover: ErrorRecovery) {
@@ -61,23 +64,19 @@ export class Captions extends ScreenState {
     this.#api = api;
     this.#recover = recover;
     const session = app.session.peek();
-    this.focus = new FocusChoice(api, () => app.session.peek() === session);
-    this.history = new CaptionHistory(api, recover);
-    this.register(() => {
-      this.focus.close();
-      this.history.close();
-      this.#texts.peek()?.close();
-    });
+    this.focus = this.include(new FocusChoice(api, () => app.session.peek() === session));
+    this.history = this.include(new CaptionHistory(api, recover));
+    this.register(() => this.#texts.peek()?.close());
   }
 
-  /** The user comes to the texts, or goes to another step or screen. */
+  /** Whether the user is at the texts, or at another step or screen. */
   setSeen(isSeen: boolean): void {
     this.#isSeen.value = isSeen;
   }
 
   enter(pictures: PostPictures): void {
     const former = this.#texts.peek();
-    // What is being written for the same pictures may have been paid already.
+    // Keep a text that is still being written for the same pictures: it may have been paid for.
     if (!former?.busy.peek() || keyOf(former.pictures) !== keyOf(pictures)) {
       former?.close();
       this.#texts.value = new PostTexts(pictures, {
@@ -95,17 +94,17 @@ export class Captions extends ScreenState {
     void this.#loadEstimate();
     void this.focus.load();
     const texts = this.#texts.peek()!;
-    // What is being written waits for a check of its own, which another one would overtake.
+    // A text that is being written has its own check, which a second one would cancel.
     if (!texts.busy.peek()) void texts.checkTags();
   }
 
-  /** What the service has not answered yet: without its estimate the AI is not offered. */
+  /** Loads what is still missing. Without the price the AI isn't offered. */
   loadMissing(): void {
     if (!this.#estimate.peek()) void this.#loadEstimate();
     void this.focus.load();
   }
 
-  /** The next post has pictures and words of its own: nothing that is still being written stands under it. */
+  /** For the next post. Texts that are still being written for the last one don't appear any more. */
   startAnew(): void {
     this.#texts.peek()?.close();
     this.#texts.value = undefined;
@@ -113,7 +112,7 @@ export class Captions extends ScreenState {
   }
 
   async #loadEstimate(): Promise<void> {
-    // Who has read that it is free goes on reading it.
+    // If the page has said that texts are free, it goes on saying so.
     this.#isPriceOpen.value = !this.#estimate.peek() && !this.settings.staysFree.peek();
     try {
       const estimate = await this.newest('estimate', (signal) => this.#api.fetchAiEstimate(signal));
@@ -152,14 +151,14 @@ export class Captions extends ScreenState {
     } finally {
       this.history.outdate();
       if (request.isAi) {
-        // Without an answer the estimate would fail too, and turn the user's next tap into a free text.
+        // After a lost reply the price would fail to load too, and the next tap would give a free text.
         if (!this.#unanswered.has(content)) void this.#loadEstimate();
         void this.#app.refreshBillingAccount();
       }
     }
   }
 
-  /** The newest text of the kind that is chosen; empty for none. */
+  /** The newest text of the chosen kind; empty if there is none. */
   copyText(): string {
     const texts = this.#texts.peek();
     if (this.settings.choices.peek().kind === 'video') return textOrEmpty(texts?.video.peek()?.text);

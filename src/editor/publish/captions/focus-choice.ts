@@ -8,7 +8,9 @@ import { type FocusLevels, matchingFocusPreset, readFocusLevels, savedFocusLevel
 
 type FocusApi = Pick<PublishApi, 'client' | 'fetchFocusConfig' | 'saveFocus'>;
 
-/** What the AI's texts dwell on. The service keeps it; without an answer from there nothing is offered. */
+/**
+ * What the AI's texts emphasise. The service keeps these settings; until they are loaded, nothing is offered.
+ */
 export class FocusChoice extends ScreenState {
   readonly #api: FocusApi;
   readonly #config = signal<JsonObject | undefined>(undefined);
@@ -18,10 +20,10 @@ export class FocusChoice extends ScreenState {
   readonly preset = computed(() => matchingFocusPreset(this.config.value ?? {}, this.levels.value));
   readonly presetCode = computed(() => textOrEmpty(this.preset.value?.code));
   readonly #isOpen = signal(false);
-  /** Each aspect can be set by itself. */
+  /** Whether the levels of the single aspects are shown. */
   readonly isOpen: ReadonlySignal<boolean> = this.#isOpen;
   readonly #saves: SaveQueue<'focus', FocusLevels>;
-  /** The levels before the changes that wait. */
+  /** The levels before the changes that are still to be saved. */
   #shown: FocusLevels = {};
 
   constructor(api: FocusApi, isSignedIn: () => boolean) {
@@ -45,7 +47,7 @@ export class FocusChoice extends ScreenState {
     this.#isOpen.value = !this.#isOpen.peek();
   }
 
-  /** Takes over a preset: it says something of every aspect. */
+  /** Takes over a preset, which sets every aspect: nothing is merged with changes of another phone. */
   choose(levels: FocusLevels): void {
     this.#shown = {};
     this.#save(levels);

@@ -14,13 +14,13 @@ export const readFocusLevels = (value: unknown): FocusLevels =>
     Object.entries(asJsonMap(value)).map(([code, level]) => [code, jsonIntOrNull(level) ?? 1]),
   );
 
-/** The user's own levels; who has none begins with the usual ones. */
+/** The user's levels, or the defaults. */
 export function savedFocusLevels({ focus, default: usual }: JsonObject): FocusLevels {
   const own = readFocusLevels(focus);
   return Object.keys(own).length > 0 ? own : readFocusLevels(usual);
 }
 
-/** The first preset that says the same of every aspect. */
+/** The first preset with these levels. */
 export function matchingFocusPreset(config: JsonObject, levels: FocusLevels): JsonObject | undefined {
   const codes = asJsonMapList(config.aspects).map(({ code }) => textOrEmpty(code));
   return asJsonMapList(config.presets).find((preset) => {

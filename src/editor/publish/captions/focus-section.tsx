@@ -7,7 +7,7 @@ import css from './focus-section.module.css';
 
 const levelNames = ['不提', '带过', '重点'];
 
-/** What the AI shall dwell on: by a preset, or each aspect by itself. */
+/** Chooses what the AI emphasises: by a preset, or aspect by aspect. */
 export function FocusSection({ focus, config }: { focus: FocusChoice; config: JsonObject }) {
   const isOpen = focus.isOpen.value;
   const presets = asJsonMapList(config.presets);

@@ -7,14 +7,14 @@ import type { CaptionHistory } from './caption-history.ts';
 import type { CaptionRequest, PostPictures } from './caption-request.ts';
 import type { CaptionSettings } from './caption-settings.ts';
 
-/** Shows where the tags of the works differ. Nothing when the user has turned back. */
+/** Shows works whose tags differ. Resolves to `undefined` when the user cancels. */
 export type AskAboutTags = (check: JsonObject) => Promise<'recheck' | 'skip' | undefined>;
 
 interface TextsOptions {
   readonly api: Pick<PublishApi, 'publishAssistTags'>;
   readonly settings: CaptionSettings;
   readonly history: Pick<CaptionHistory, 'show'>;
-  /** What is asked for with the settings of this moment. */
+  /** Builds a request with the present settings. */
   readonly request: (pictures: PostPictures) => CaptionRequest;
   readonly send: (request: CaptionRequest) => Promise<JsonObject>;
   readonly recover: ErrorRecovery;
@@ -31,12 +31,14 @@ const whenTrue = (value: ReadonlySignal<boolean>) =>
     });
   });
 
-/** A text whose answer was lost may have been paid; the service keeps it. */
+/** Shown after a lost reply: the text may have been written and paid for, and is then in the history. */
 const maybeWritten = '文案也可能已经生成，可以先看看“历史”。';
 
 const isInconsistent = (check: JsonObject | undefined) => check?.consistent === false;
 
-/** The texts for one set of pictures. Others have their own: what arrives late never stands under them. */
+/**
+ * The texts for one set of pictures. Other pictures get another instance: late replies never appear there.
+ */
 export class PostTexts extends ScreenState {
   readonly pictures: PostPictures;
   readonly #options: TextsOptions;
@@ -54,7 +56,7 @@ export class PostTexts extends ScreenState {
     this.#options = options;
   }
 
-  /** A failed check leaves the last one standing. */
+  /** If the check fails, the last result stays. */
   async checkTags(): Promise<void> {
     const ids = this.pictures.works.map(({ imageId }) => imageId);
     if (ids.length === 0) return;
@@ -63,7 +65,7 @@ export class PostTexts extends ScreenState {
     if (check) this.#tagsCheck.value = check;
   }
 
-  /** Busy from the tap to the end, and what was set at the tap counts: no second one pays again. */
+  /** Busy from the tap on, so that a second tap can't cost credits again. The settings at the tap count. */
   async generate(ask: AskAboutTags): Promise<void> {
     const { request, settings } = this.#options;
     const wanted = request(this.pictures);
@@ -78,7 +80,7 @@ export class PostTexts extends ScreenState {
     }, this.#recover);
   }
 
-  /** From the caption on to the film. */
+  /** "继续生成剪辑与图生视频指令" */
   async continueWithVideo(): Promise<void> {
     const { request, settings } = this.#options;
     if (this.busy.peek()) return;
@@ -89,7 +91,7 @@ export class PostTexts extends ScreenState {
   async #agreeOnTags(ask: AskAboutTags): Promise<boolean> {
     await this.checkTags();
     while (isInconsistent(this.#tagsCheck.peek())) {
-      // Over another step or screen nobody would know what the question is about.
+      // On another step or screen nobody would know what the question is about: wait until the user is back.
       await whenTrue(this.#options.isSeen);
       if (!this.isShown) break;
       const answer = await ask(this.#tagsCheck.peek()!);

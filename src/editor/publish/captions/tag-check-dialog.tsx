@@ -7,7 +7,7 @@ import { MediaImageView } from '../../../ui/pictures/images.tsx';
 import { asJsonMapList, asStringList, type JsonObject, textOrEmpty } from '../../../values/json.ts';
 import css from './tag-check-dialog.module.css';
 
-/** Shows the works whose tags differ, to be put right or left as they are. */
+/** Shows the works whose tags differ. The user can correct them, or go on as they are. */
 export const askAboutTags = (app: AppScope, check: JsonObject) =>
   showDialog<'recheck' | 'skip'>((close) => (
     <DialogFrame

@@ -20,13 +20,13 @@ export const TextHeading = ({ title }: { title: string }) => <h3 class={css.head
 
 interface TextSectionProps {
   readonly title: string;
-  /** Can be selected too: a phone may refuse to copy. */
+  /** Selectable text, in case the phone refuses to copy. */
   readonly text?: string;
-  /** What copies it. */
+  /** The copy button. */
   readonly children?: ComponentChildren;
 }
 
-/** A part of a text that was written, under its heading. */
+/** A section of the text with its heading. */
 export function TextSection({ title, text, children }: TextSectionProps) {
   return (
     <section>

@@ -5,7 +5,7 @@ import css from './caption-panel.module.css';
 import { videoSections } from './caption-text.ts';
 import { CopyButton, TextSection } from './text-section.tsx';
 
-/** How to make a film out of the works. */
+/** The instructions for cutting a video from the works. */
 export function VideoPanel({ video }: { video: JsonObject }) {
   const prompts = asJsonMap(video.ai_prompt);
   const [zh, en] = [textOrEmpty(prompts.zh), textOrEmpty(prompts.en)];

@@ -9,7 +9,7 @@ const tagsText = ({ tags }: JsonObject): string =>
     .map(({ root, leaf }) => `${textOrEmpty(root)} · ${textOrEmpty(leaf)}`)
     .join('，');
 
-/** What the texts are made of. */
+/** The tags of the chosen works, from which the text is written. */
 export function WorkTags({ check }: { check: JsonObject }) {
   return (
     <div class={css.tags} data-testid="pc-tags">

@@ -4,7 +4,7 @@ import { LocalPicture } from '../../../ui/pictures/local-picture.tsx';
 import css from './device-picks.module.css';
 import type { DevicePick, PictureChoice } from './picture-choice.ts';
 
-/** The photos of this phone that were picked. */
+/** The photos that were picked from this phone. */
 export function DevicePicks({ choice }: { choice: PictureChoice }) {
   return (
     <>
@@ -40,7 +40,7 @@ export function DevicePicks({ choice }: { choice: PictureChoice }) {
   );
 }
 
-/** A photo itself would take the phone's time and memory for a tile. */
+/** Shows a small copy: decoding the photo itself would take too much time and memory. */
 function Thumb({ pick: { thumb, source } }: { pick: DevicePick }) {
   if (!thumb.value) return null;
   return <LocalPicture picture={thumb.value} fallback={<span class={css.unreadable}>{source.label}</span>} />;

@@ -20,7 +20,7 @@ const sources: readonly (readonly [ChoiceSource, string])[] = [
 
 const aims = '小红书、B 站、抖音的标题配文，或者视频剪辑指令和图生视频提示词';
 
-/** The first step of the publishing assistant: which pictures. */
+/** The first step of the publishing assistant: choosing the pictures. */
 export function PictureChoiceView({ choice, canEdit }: { choice: PictureChoice; canEdit: boolean }) {
   const source = choice.source.value;
   const next = canEdit
@@ -44,7 +44,7 @@ export function PictureChoiceView({ choice, canEdit }: { choice: PictureChoice; 
   );
 }
 
-/** What fits the screen comes first. */
+/** As many tiles as fit on the screen are drawn in one frame. */
 const tilesAtOnce = 8;
 
 function WorkTiles({ choice }: { choice: PictureChoice }) {
@@ -80,7 +80,7 @@ function WorkTiles({ choice }: { choice: PictureChoice }) {
   });
 }
 
-/** Of its own: a tap draws only the tiles again whose number has changed. */
+/** A view of its own, so that a tap redraws only the tiles whose number changes. */
 function WorkTile({ choice, work, index }: { choice: PictureChoice; work: Work; index: number }) {
   const place = useComputed(() => choice.chosenWorks.value.indexOf(work)).value;
   return (

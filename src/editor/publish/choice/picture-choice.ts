@@ -10,9 +10,9 @@ import type { PickedEntry } from '../../session/editor-session.ts';
 import type { ImageSource } from '../../session/recipes.ts';
 import type { PublishApi } from '../publish-api.ts';
 
-/** A photo of this phone. It stays there: whoever needs it reads it where it lies. */
+/** A photo from this phone. It is never uploaded. */
 export interface DevicePick extends PickedEntry {
-  /** As small as a tile; nothing until it is drawn. What can't be drawn is the photo itself. */
+  /** A small copy; `undefined` until it is drawn. If that fails, it is the photo itself. */
   readonly thumb: ReadonlySignal<Blob | undefined>;
 }
 
@@ -33,14 +33,14 @@ interface ChoiceOptions {
   readonly recover: ErrorRecovery;
 }
 
-/** Which pictures are to be published: own works and photos of this phone, so many together. */
+/** The pictures for the post: the user's works and photos from the phone, with one limit for both. */
 export class PictureChoice extends ScreenState {
   readonly #phone: Pick<AppDependencies, 'pickImages'>;
   readonly maxImages: ReadonlySignal<number>;
   readonly list: WorkList;
   readonly works = computed(() => this.list.works.value?.filter((work) => !work.takenDown.value) ?? []);
   readonly #source = signal<ChoiceSource>('works');
-  /** Which of the two is shown to choose from. */
+  /** Which tab is open. */
   readonly source: ReadonlySignal<ChoiceSource> = this.#source;
   readonly #tapped = signal<readonly WorkPick[]>([]);
   readonly #workPicks = computed(() =>
@@ -52,12 +52,12 @@ export class PictureChoice extends ScreenState {
   /** In the order in which they were picked. */
   readonly devicePicks: ReadonlySignal<readonly DevicePick[]> = this.#devicePicks;
   readonly count = computed(() => this.chosenWorks.value.length + this.devicePicks.value.length);
-  /** Of all that is chosen, in its order. */
+  /** The sources of all chosen pictures, in their order. */
   readonly sources = computed(() =>
     [...this.#workPicks.value, ...this.devicePicks.value].map(({ source }) => source),
   );
   #deviceCounter = 0;
-  /** The browser would open a second picker behind the first. */
+  /** Without it, a double tap would open two pickers. */
   #isPicking = false;
 
   constructor({ api, phone, maxImages, recover }: ChoiceOptions) {
@@ -117,7 +117,7 @@ export class PictureChoice extends ScreenState {
     this.#devicePicks.value = this.#devicePicks.peek().filter((other) => other !== pick);
   }
 
-  /** These are no longer chosen, of whichever kind they are. */
+  /** Deselects the pictures with these sources. */
   drop(sourceKeys: readonly string[]): void {
     const isLeft = ({ source }: { readonly source: ImageSource }) => !sourceKeys.includes(source.key);
     this.#tapped.value = this.#tapped.peek().filter(isLeft);
@@ -129,7 +129,7 @@ export class PictureChoice extends ScreenState {
     this.#devicePicks.value = [];
   }
 
-  /** What the editor works on. */
+  /** The chosen pictures for the editor. */
   entries(): readonly PickedEntry[] {
     const works = this.#workPicks
       .peek()

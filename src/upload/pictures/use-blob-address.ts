@@ -1,8 +1,8 @@
 import { useLayoutEffect, useState } from 'preact/hooks';
 import { holdPictureAddress, letPictureAddressGo } from '../../ui/pictures/picture-address.ts';
 
-/** Where pages find a picture that is on this phone, for as long as the view stands. */
-export function usePictureAddress(picture: Blob | undefined): string | undefined {
+/** An object URL for a picture in memory, released with the view. */
+export function useBlobAddress(picture: Blob | undefined): string | undefined {
   const [address, setAddress] = useState<string>();
   useLayoutEffect(() => {
     if (!picture) return;

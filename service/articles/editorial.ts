@@ -7,7 +7,9 @@ const day = 24 * 60 * 60_000;
 const dayLabel = (time: number): string =>
   new Date(time).toLocaleDateString('zh-CN', { month: 'long', day: 'numeric', timeZone: 'Asia/Shanghai' });
 
-/** What the editors write for everybody, the newest first; the sample texts lie before the service's first day. */
+/**
+ * Articles and announcements, the newest first. The sample texts are dated before the service's first day.
+ */
 export class Editorial {
   readonly #context: ServiceContext;
 

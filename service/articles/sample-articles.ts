@@ -98,7 +98,7 @@ const backlight: readonly Block[] = [
 
 const short = (text: string, ...points: string[]): readonly Block[] => [p(text), list(...points)];
 
-/** What the editors have written, the newest first. */
+/** The sample articles, the newest first. */
 export const articles: readonly Article[] = [
   {
     id: 12,
@@ -160,7 +160,7 @@ export const articles: readonly Article[] = [
   ),
 ];
 
-/** What everybody should know, the newest first. */
+/** The sample announcements, the newest first. */
 export const siteNews = [
   {
     daysAgo: 0,

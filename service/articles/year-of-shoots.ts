@@ -7,7 +7,7 @@ interface Month {
   readonly picture: number;
   readonly place: string;
   readonly why: string;
-  /** From arrival to the way home. */
+  /** What happens at which hour of the shoot, from arrival to the way home. */
   readonly hours: readonly string[];
   readonly settings: string;
   readonly mistake: string;

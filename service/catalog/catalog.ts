@@ -3,7 +3,7 @@ import { forgetTagMakers, newTagRoutes } from './new-tags.ts';
 import { regionRoutes } from './regions.ts';
 import { addCrowd, tagsOf } from './tags.ts';
 
-/** What all areas choose from: tags and regions. */
+/** The tags and regions from which users choose. */
 export const createCatalog: CreateArea = ({ store, switches }) => ({
   forget: (hasLeft) => forgetTagMakers(store, hasLeft),
   routes: [

@@ -6,8 +6,8 @@ import type { Store } from '../core/store.ts';
 import { type Tag, tagLine, tagsOf } from './tags.ts';
 
 /**
- * Where people may add tags: below these roots, and below the service's own tags only down to a depth. Lower
- * levels have more rights; everybody has the one that is asked for.
+ * Where people may add tags: below these roots, and below the service's own tags only down to a depth. The
+ * lower a permission level, the more it allows; every user has the one that is needed.
  */
 export const tagAddRules = {
   enabled: true,
@@ -18,7 +18,7 @@ export const tagAddRules = {
   endpoint: '/api/tags',
 };
 
-/** By one user: everybody loads all tags. */
+/** The most tags that one user can add: every client loads them all. */
 const mostAdded = 1000;
 
 /** How many each user has added. */
@@ -30,7 +30,7 @@ const canAddBelow = (line: readonly Tag[]): boolean => {
   return parent.is_custom === true || line.length - 1 < (tagAddRules.locked_depth[root.name_zh] ?? Infinity);
 };
 
-/** Adds a tag. Whoever comes near one that there is has to say that another is meant. */
+/** Adds a tag. When there are similar ones, the user has to confirm that another is meant. */
 function addTag(store: Store, { body, userId }: Call): Tag {
   const tags = tagsOf(store);
   const name = readText(body, 'name', 'Tag 名称', 40).trim();
@@ -41,7 +41,7 @@ function addTag(store: Store, { body, userId }: Call): Tag {
   const parent = line.at(-1)!;
   const siblings = tags.filter((tag) => tag.parent_tag_id === parent.tag_id);
   if (readFlag(body, 'confirm_new')) {
-    // The same name in the same place is the same tag: a request can arrive twice.
+    // A tag of this name that exists here already is returned: the request may be a retry.
     const same = siblings.find((tag) => tag.name_zh === name);
     if (same) return same;
   } else {

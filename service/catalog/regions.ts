@@ -44,11 +44,11 @@ export const regionByCode = (code: string): Region | undefined => {
   return city && shown(city);
 };
 
-/** All cities, each province with its own; abroad the countries. */
+/** All cities, grouped by province; for places abroad the countries. */
 export const citiesByProvince = (): { name: string; cities: readonly Region[] }[] =>
   provinces.map(({ code, name }) => ({ name, cities: cities.filter((one) => one.province === code) }));
 
-/** By the full or the short name, as people write it into orders and events. */
+/** Finds a region by its full or its short name, as users write it into orders and events. */
 export const regionByName = (name: string): Region | undefined => {
   const city = cities.find((one) => one.name === name || one.short === name.replace(/市$/, ''));
   return city && shown(city);
@@ -61,7 +61,7 @@ export function provinceOf(code: string): string[] {
   return all.length > 0 ? all.map((one) => one.code) : [code];
 }
 
-/** By the first characters, the sounds or their first letters: 杭州, hangzhou, hz. */
+/** Finds regions by the first characters of their name, its pinyin or the initials: 杭州, hangzhou, hz. */
 export function findRegions(text: string): Region[] {
   const wanted = text.trim().toLowerCase().replaceAll(' ', '');
   if (!wanted) return [];

@@ -6,14 +6,14 @@ export interface Tag {
   readonly name: string;
   readonly name_zh: string;
   readonly sort_order: number;
-  /** Only roots say how they look and how many of their tags a work may have. */
+  /** Only root tags have a colour and a limit for how many of their tags a work may have. */
   readonly color?: string;
   readonly select_mode?: string;
   readonly edit_select_mode?: string;
   readonly required?: boolean;
   readonly fold?: boolean;
   readonly leaf_min_depth?: number;
-  /** Somebody has added it. */
+  /** A user has added the tag. */
   readonly is_custom?: boolean;
 }
 
@@ -114,15 +114,15 @@ export function tagLine(tags: readonly Tag[], tagId: number | null): Tag[] {
   return tag ? [...tagLine(tags, tag.parent_tag_id), tag] : [];
 }
 
-/** The same without the root, as clients read it. */
+/** The path to a tag without its root, as clients read it. */
 export const tagPath = (tags: readonly Tag[], tagId: number | null): { tag_id: number; name: string }[] =>
   tagLine(tags, tagId)
     .filter((tag) => tag.parent_tag_id !== null)
     .map((tag) => ({ tag_id: tag.tag_id, name: tag.name_zh }));
 
 /**
- * Gives these tags and all above them. Whoever wants a tag means those below it too; asked this way round, it takes
- * as long for thousands of wanted tags as for one.
+ * The returned function adds all parents to a work's tags, so that a search for a tag also finds works with
+ * one below it. It takes as long for thousands of wanted tags as for one.
  */
 export function readerOfLines(tags: readonly Tag[]): (tagIds: readonly number[]) => ReadonlySet<number> {
   const above = new Map(tags.map((tag) => [tag.tag_id, tag.parent_tag_id]));

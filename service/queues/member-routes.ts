@@ -75,7 +75,7 @@ export const memberRoutes = ({ queues, members, works, context }: QueueDesk): Ro
       const leaving = wholeOf(call.params.user);
       const id = idOf(call);
       if (leaving === call.userId) {
-        // Who has left already may hear so again: a request can arrive twice.
+        // Succeeds also for a user who has left already: the request may be a retry.
         for (const queue of queues.sharedWith(leaving)) if (queue.queue_id === id) leave(queue, leaving);
         return { role: '', members: [] };
       }

@@ -11,16 +11,16 @@ const day = 24 * 60 * 60_000;
 
 /** A picture as a plan lists it. */
 export interface PlanItem {
-  /** Its number in the queue, from 1. */
+  /** The picture's number in the queue, from 1. */
   readonly index: number;
   readonly type: string;
   readonly work: Work;
-  /** Whoever reads the plan may see it. */
+  /** Whether the reader of the plan may see the picture. */
   readonly isVisible: boolean;
   readonly tags: { readonly angle: readonly string[]; readonly scene: readonly string[] };
 }
 
-/** The catalogue's groups of tags that a plan names; they are called there as here. */
+/** The roots of the catalogue whose tags a plan lists, by their names there. */
 export const tagLabels = { angle: '姿势', scene: '场景' };
 
 /** The tags of a picture group by group, for those who only read them. */
@@ -45,7 +45,7 @@ export class PlanDesk {
     return queue.plan?.fields ?? emptyFields;
   }
 
-  /** To be changed: it exists from then on. */
+  /** The queue's plan, to be changed. It is created if there is none. */
   open(queue: Queue): ShootPlan {
     queue.plan ??= { revision: 0, fields: emptyFields, share: null, polished: null };
     return queue.plan;
@@ -68,7 +68,7 @@ export class PlanDesk {
     }));
   }
 
-  /** A new link in place of the one before; the only time that it is told. */
+  /** Makes a new link in place of the one before. It can't be told again: only its hash is stored. */
   share(queue: Queue, userId: number, days: number): string {
     const token = newToken();
     const share = { tokenHash: hashOf(token), userId, days, expiresAt: this.#now + days * day };

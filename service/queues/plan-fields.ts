@@ -15,10 +15,7 @@ export const emptyFields: PlanFields = {
   notes: '',
 };
 
-/**
- * A place that somebody has proposed is known to him alone; whoever shares the plan may keep the one that
- * stands there already.
- */
+/** A proposed place can be chosen by its proposer alone. Partners may keep one that the plan has already. */
 function readPlace(value: unknown, kept: number | null, store: Store, userId: number): number | null {
   if (value === null || value === undefined) return null;
   const id = wholeOf((value as Json).place_id) ?? null;
@@ -50,7 +47,7 @@ export function describeFields({ placeId, ...fields }: PlanFields, store: Store)
   return { ...fields, place: place ? describePlace(place) : null };
 }
 
-/** What stands in the form, line by line, for those who only read it. */
+/** The plan's fields as lines of text, for the shared page and the long picture. */
 export function fieldRows(fields: PlanFields, store: Store): (readonly [label: string, text: string])[] {
   const place = placesOf(store).find((one) => one.place_id === fields.placeId);
   const props = fields.props.map(({ text, done }) => `${text}（${done ? '已备' : '未备'}）`);

@@ -18,7 +18,10 @@ ${notes.map((note) => html`<small>${note}</small>`)}
 ${work.lightingUrl && html`<img src="${work.lightingUrl}" alt="灯位图">`}</div>`;
 }
 
-/** Whoever knows the address may read the plan: it goes on with no link or picture, and an ended one is gone. */
+/**
+ * The address alone lets anybody read the plan: it must not reach other sites as a referrer, and no cache may
+ * keep the page after the link has ended.
+ */
 const keptSecret = { 'referrer-policy': 'no-referrer', 'cache-control': 'no-store' };
 
 /** A plan in any browser: behind a shared link, and for those who print it. */

@@ -28,7 +28,7 @@ const tallest = 4000;
 const textSize = 44;
 const noteSize = 40;
 
-/** Something that stands whole in one picture, drawn as if it stood at the top left. */
+/** A part that is never split between two pictures. It is drawn as if it stood at the top left. */
 interface Part {
   readonly width: number;
   readonly height: number;

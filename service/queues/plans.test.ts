@@ -114,7 +114,7 @@ test('the long picture shows the form as it stands, however much is in it', asyn
   const query = new URLSearchParams({ queue_id: '305', fields: JSON.stringify(long) });
   const path = `/api/app/v1/render/shoot-plan-image?${query}`;
   const images = (await service.call('GET', path, { token: demo })).json.images as Json[];
-  // Phones' albums shrink what is higher.
+  // Phones' albums scale down higher pictures.
   for (const { height } of images) expect(height).toBeLessThanOrEqual(4096);
   const response = await fetch(service.base + images[0]?.url, {
     headers: { authorization: `Bearer ${demo}` },

@@ -5,7 +5,7 @@ import { idOf } from '../core/read-fields.ts';
 import type { PlanDesk, PlanItem } from './plan-desk.ts';
 import type { PlanFields } from './queue.ts';
 
-/** What the AI says of a shoot: advice with the names, pictures and props of its plan in it. */
+/** The AI's advice for a shoot, with the names, pictures and props of its plan. */
 function rewrite({ character, costume, props }: PlanFields, items: readonly PlanItem[]): string[] {
   const who = character || '人物';
   const seen = items.filter(({ isVisible }) => isVisible);

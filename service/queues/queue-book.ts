@@ -9,7 +9,7 @@ import { sampleQueues } from './sample-queues.ts';
 
 interface QueueData {
   lastId: number;
-  /** Each owner's in his own order. */
+  /** The queues of each owner are in the order that he has given them. */
   queues: Queue[];
 }
 
@@ -52,7 +52,7 @@ export class QueueBook {
     return this.#data.queues.filter((queue) => queue.members.some((member) => member.userId === userId));
   }
 
-  /** How many of the user's queues count as what: shared ones take no room from the others. */
+  /** Counts the user's queues by how many people share them: each kind has its own limit. */
   countOf(userId: number): { readonly own: number; readonly pairs: number; readonly groups: number } {
     const sizes = this.ownedBy(userId).map(({ members }) => members.length);
     const count = (fits: (size: number) => boolean) => sizes.filter(fits).length;
@@ -71,7 +71,7 @@ export class QueueBook {
     return queue;
   }
 
-  /** One of the user's own: others who share it may not do everything. */
+  /** One of the user's own queues, for requests that members who share a queue may not send. */
   own(id: number, userId: number): Queue {
     const queue = this.get(id, userId);
     if (queue.ownerId !== userId) throw new Refusal(403, 'not_owner', '只有创建者可以这样做。');
@@ -94,7 +94,7 @@ export class QueueBook {
     this.#data.queues = [...this.#data.queues.filter((queue) => queue.ownerId !== userId), ...own];
   }
 
-  /** It may have gone already: a request can arrive twice. */
+  /** Succeeds also for a queue that is deleted already: the request may be a retry. */
   remove(id: number, userId: number): void {
     const data = this.#data;
     if (!data.queues.some((queue) => queue.queue_id === id) && id > 0 && id <= data.lastId) return;
@@ -102,25 +102,27 @@ export class QueueBook {
     data.queues = data.queues.filter((one) => one !== queue);
   }
 
-  /** A queue goes with its owner, also one that others use. */
+  /** Deletes the queues of users who have left, also those that others use. */
   forget(hasLeft: HasLeft): void {
     const data = this.#data;
     data.queues = data.queues.filter(({ ownerId }) => !hasLeft(ownerId));
     for (const queue of data.queues) this.takeOut(queue, hasLeft);
   }
 
-  /** Whoever leaves reads nothing any more, nor through a link of his own. */
+  /**
+   * Removes members, and also a link to the plan that one of them has made: they could read on through it.
+   */
   takeOut({ members, plan }: Queue, isLeaving: HasLeft): void {
     dropFrom(members, ({ userId }) => isLeaving(userId));
     if (plan?.share && isLeaving(plan.share.userId)) plan.share = null;
   }
 
-  /** Something of it has changed just now. */
+  /** Notes that the queue was changed now. */
   touch(queue: Queue): void {
     queue.updated_at = this.#context.now().toISOString();
   }
 
-  /** What is still there of its works, each with what it is there for. */
+  /** The works of the queue that still exist, each with its reference type. */
   held({ items }: Queue): HeldWork[] {
     return items.flatMap(({ image_id, reference_type: type }) => {
       const work = this.#works.find(image_id);

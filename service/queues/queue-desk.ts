@@ -9,7 +9,7 @@ import { QueueBook } from './queue-book.ts';
 
 const mostPreviews = 8;
 
-/** What all requests about queues work with. */
+/** The records and checks that all requests about queues share. */
 export class QueueDesk {
   readonly context: ServiceContext;
   readonly queues: QueueBook;
@@ -23,7 +23,9 @@ export class QueueDesk {
     this.works = new WorkDesk(context);
   }
 
-  /** Whom a picture is shown to: everybody once it is public, its maker always, but after a removal. */
+  /**
+   * Whether the user may see a work: everybody once it is public, its maker always, unless it was taken down.
+   */
   canSee(userId: number): (work: Work) => boolean {
     const published = new Set(this.works.works.published);
     return (work) =>

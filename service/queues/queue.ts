@@ -19,7 +19,7 @@ export interface PlanShare {
   readonly tokenHash: string;
   readonly userId: number;
   readonly days: number;
-  /** In milliseconds. */
+  /** When the link expires, in milliseconds. */
   readonly expiresAt: number;
 }
 
@@ -28,7 +28,7 @@ export interface ShootPlan {
   revision: number;
   fields: PlanFields;
   share: PlanShare | null;
-  /** The AI's advice, and a mark of the plan and pictures that it was given for. */
+  /** The AI's advice, and a hash of the plan and pictures that it was given for. */
   polished: { readonly basis: string; readonly items: readonly string[] } | null;
 }
 
@@ -41,6 +41,6 @@ export interface Queue {
   members: { readonly userId: number; readonly at: number }[];
   items: QueueItem[];
   updated_at: string;
-  /** Once something of it was saved or shared. */
+  /** Exists once the plan was saved or shared. */
   plan?: ShootPlan;
 }

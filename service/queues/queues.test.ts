@@ -40,7 +40,7 @@ test('a work goes into a queue once, and out of it when it is deleted', async ()
   await service.call('DELETE', `/api/image/${sword}`, { token: demo });
   expect(await countOf(301)).toBe(before);
 
-  // Whoever hears that none was added takes the work for one that is there already.
+  // An unknown work is an error: clients read "0 added" as "it is in the queue already".
   expect((await add(301, ['202609190002'])).status).toBe(400);
   expect((await add(301, ['202609190002', work(1)])).json).toMatchObject({
     added: 1,
@@ -110,7 +110,7 @@ test('a partner sees a shared queue at once, and nothing of it once he is out', 
   expect((await share(301, 1009)).json.message).toBe('对方没有关注你，不能共享。');
   expect((await share(301, 1010)).json).toMatchObject({ role: 'owner', members: [{ user_id: 1010 }] });
   expect(await names()).toEqual(['古风单人姿势']);
-  // Whoever doesn't pay shares with one person.
+  // Without a membership a queue can be shared with one person.
   expect((await share(301, 1101)).json.code).toBe('vip_required');
   expect((await share(302, 1010)).json.code).toBe('share_limit');
   expect((await service.call('DELETE', `${path}/301`, { token: member })).status).toBe(403);

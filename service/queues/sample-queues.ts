@@ -9,14 +9,14 @@ const sharedFor = 26 * 60 * 60_000;
 const items = (reference_type: string, ...works: number[]): QueueItem[] =>
   works.map((work) => ({ image_id: String(202609180000 + work), reference_type }));
 
-/** As many as may be in one: without a membership, and with one. */
+/** As many pictures as a queue may have: without a membership, and with one. */
 const [sixty, threeHundred] = [60, 300].map((length) => Array.from({ length }, (_, index) => 41 + index)) as [
   number[],
   number[],
 ];
 const takenDown = 10_003;
 
-/** `isLarge` adds one that is as full as can be. */
+/** `isLarge` adds a queue with as many pictures as a queue may have. */
 export function sampleQueues(now: number, isLarge: boolean): { lastId: number; queues: Queue[] } {
   const queue = (
     queue_id: number,

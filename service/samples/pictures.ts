@@ -6,7 +6,7 @@ export interface SamplePicture {
   readonly title: string;
   readonly scene: string;
   readonly style: string;
-  /** Who could stand there. */
+  /** Characters who fit into the picture. */
   readonly characters: readonly string[];
 }
 

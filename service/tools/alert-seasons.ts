@@ -1,4 +1,5 @@
-// What comes back every year. Days are "month-day"; a season may reach over the new year.
+// Something to photograph that comes back every year. Days are "month-day"; a season may reach over the new
+// year.
 
 export interface Season {
   readonly type: number;

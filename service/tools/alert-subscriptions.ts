@@ -10,7 +10,7 @@ import { alertsAt, type PhotoAlert } from './alerts.ts';
 import { positionOfCity } from './city-positions.ts';
 
 const maxCities = 10;
-/** In kilometres; 0 means the chosen cities alone. */
+/** Distances around the chosen cities, in kilometres; 0 means the cities alone. */
 const radiusChoices = [0, 50, 100, 200, 300];
 
 export const alertOptions = {
@@ -41,7 +41,7 @@ const isWanted = ({ cities, types, radius }: Subscription, { city, type }: Photo
 
 const knownTypes = alertGroups.flatMap(({ types }) => types.map(({ code }): number => code));
 
-/** Who wants to hear of what. */
+/** The users' subscriptions to photo alerts. */
 export class AlertSubscriptions {
   readonly #context: ServiceContext;
 
@@ -73,7 +73,7 @@ export class AlertSubscriptions {
     };
   }
 
-  /** What it doesn't know it leaves out. Without a city nothing is subscribed. */
+  /** Leaves out unknown cities and types. Without a city nothing is subscribed. */
   save(userId: number, body: Json): void {
     const cities = [...new Set(textsOf(body.city_codes))].filter((code) => regionByCode(code)?.level === 2);
     if (cities.length > maxCities) throw badRequest(`最多订阅 ${maxCities} 个城市。`);
@@ -95,7 +95,10 @@ export class AlertSubscriptions {
     return alertsAt(this.#context.now()).filter((alert) => isWanted(subscription, alert));
   }
 
-  /** The user's alerts as news: from when they were published, or from when he began to want them. */
+  /**
+   * The user's alerts as notifications. Each has the time when it was published, or of the subscription if
+   * that came later.
+   */
   noticesFor(userId: number) {
     const subscription = this.#all[userId];
     if (!subscription) return [];

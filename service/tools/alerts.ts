@@ -73,7 +73,7 @@ function moonrisesIn(month: string): PhotoAlert[] {
   }));
 }
 
-/** What is known now: first what lasts, then what comes, then what has passed. */
+/** The alerts to show now: first those in progress, then those to come, then those that have ended. */
 export function alertsAt(now: Date): PhotoAlert[] {
   const today = chinaDay(now);
   const year = Number(today.slice(0, 4));

@@ -84,7 +84,7 @@ const cities = `
 710700 23.48 120.45, 710800 25.01 121.47, 711400 24.99 121.30, 810100 22.28 114.17, 820100 22.20 113.55
 `;
 
-/** Of each country abroad its capital, with the capital's name where it is another. */
+/** For each country abroad the position of its capital, with the capital's name if it differs. */
 const capitals = `
 JP 35.69 139.69 东京
 KR 37.57 126.98 首尔
@@ -124,7 +124,7 @@ for (const entry of `${cities}${capitals}`.trim().split(/, |\n+/)) {
 
 export const positionOfCity = (code: string): CityPosition | undefined => positions.get(code);
 
-/** In kilometres: such a place belongs to the city. */
+/** Places within this distance belong to the city, in kilometres. */
 const reach = 50;
 
 export const isByChineseCity = (position: Position): boolean =>

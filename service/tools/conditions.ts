@@ -60,7 +60,7 @@ function slotOf(query: Json) {
   const start = readOptional(query, 'start', () => readClock(query, 'start'));
   const end = readOptional(query, 'end', () => readClock(query, 'end'));
   const [from, to] = [start, end].map((time) => (time === null ? undefined : parseClockMinutes(time)!));
-  // Who ends earlier than he began does so after midnight.
+  // An end before the start is after midnight.
   const until = to !== undefined && from !== undefined && to < from ? to + 24 * hour : to;
   return { labels: { start: start ?? '', end: end ?? '' }, from, until };
 }
@@ -106,7 +106,7 @@ function outdoors(call: Call, { store, now }: ServiceContext, query: Json) {
 
 const studioTip = '棚拍不看天色：提前问清灯的接口、背景纸的颜色和能用到几点。';
 
-/** What awaits a shoot outside or in a studio. Whatever the plan leaves open is asked for in the notes. */
+/** The weather and light for a shoot, outside or in a studio. Notes ask for what is missing in the plan. */
 function conditions(call: Call, context: ServiceContext): Json {
   const query = Object.fromEntries(call.query);
   const none = {
@@ -117,7 +117,7 @@ function conditions(call: Call, context: ServiceContext): Json {
     studio_tip: '',
     notes: [],
     advice: [],
-    // Without advice there is nothing to write better.
+    // Without advice there is nothing for the AI to improve.
     features: { polish: false },
   };
   if (query.scene_kind === 'studio') return { ...none, studio_tip: studioTip };

@@ -67,7 +67,10 @@ export class DaySky {
     };
   }
 
-  /** While the sun stands between two heights: on its way up and down, or all around noon. */
+  /**
+   * When the sun's altitude is between the two: once in the morning and once in the evening, or in one
+   * stretch around noon.
+   */
   #bands(low: number, high: number) {
     const whole = this.#sun.above(low);
     if (!whole) return [];
@@ -84,13 +87,13 @@ export class DaySky {
     ];
   }
 
-  /** What people should know who read the times. */
+  /** Notes that clients show with the times. */
   get notes(): string[] {
     const { clock } = this.spot;
     return clock === chinaClock ? [] : [`时间都是当地时间（UTC${clock.aheadAt(this.#sun.noon)}）。`];
   }
 
-  /** What the sun does, without its path. */
+  /** Sunrise, sunset, and the golden and blue hours. */
   get light() {
     const { up, down } = this.#passes(horizon);
     const { golden_high, golden_low, blue_low } = thresholds;
@@ -143,7 +146,7 @@ export class DaySky {
     };
   }
 
-  /** The night that follows the day. */
+  /** When the Milky Way can be seen in the night that follows the day. */
   get milkyWay() {
     const place = this.spot.position;
     const isDark = (time: number) =>
@@ -191,7 +194,7 @@ export class DaySky {
   }
 }
 
-/** Where the Milky Way stands when it is highest, seen at twenty moments. */
+/** The Milky Way's highest position in that time, found among twenty samples. */
 function highestIn({ start, end }: Span, place: Spot['position']): Standing {
   const seen = Array.from({ length: 21 }, (_, index) =>
     milkyWayAt(start + ((end - start) * index) / 20, place),

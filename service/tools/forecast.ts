@@ -51,11 +51,11 @@ function weatherOn({ position: [latitude, longitude] }: Spot, date: string, minu
 
 export interface Forecast {
   readonly reply: Json;
-  /** Only as far as the forecast reaches. */
+  /** `undefined` for days beyond the forecast. */
   readonly weather?: Weather;
 }
 
-/** What can be said today of the weather on a day. */
+/** The forecast for a day, as of `now`. */
 export function forecast(spot: Spot, date: string, now: Date, minutes?: number): Forecast {
   const ahead = daysBetween(spot.clock.dayAt(now.getTime()), date);
   if (ahead < 0) return { reply: { shown: false } };

@@ -25,7 +25,10 @@ export interface Span {
   readonly end: number;
 }
 
-/** The air lifts what stands low; what is below the horizon comes lifted as much as what stands on it. */
+/**
+ * Takes the refraction of the air off again, which suncalc has added. Below the horizon it adds as much as on
+ * it.
+ */
 function withoutAir({ altitude, azimuth }: Standing): Standing {
   const seen = Math.max(altitude, 0.48);
   const lift = 1 / 60 / Math.tan((seen + 7.31 / (seen + 4.4)) * radians);
@@ -38,7 +41,7 @@ export const sunAt = (time: number, place: Position): Standing =>
 export const moonAt = (time: number, place: Position): Standing =>
   withoutAir(getMoonPosition(new Date(time), ...place));
 
-/** Its disc is larger when it is near. */
+/** Whether any part of the moon's disc is up. The disc is larger when the moon is near. */
 export function isMoonUp(time: number, place: Position): boolean {
   const moon = getMoonPosition(new Date(time), ...place);
   const radius = (moonSize * Math.asin(earthRadius / moon.distance)) / radians;
@@ -60,7 +63,7 @@ export function milkyWayAt(time: number, [latitude, longitude]: Position): Stand
 
 type Holds = (time: number) => boolean;
 
-/** When it changes between two moments at which it differs. */
+/** The moment at which `holds` changes, between two at which it differs. */
 function changeBetween(holds: Holds, from: number, to: number): number {
   const before = holds(from);
   let [early, late] = [from, to];
@@ -74,7 +77,7 @@ function changeBetween(holds: Holds, from: number, to: number): number {
 
 const step = 10 * minute;
 
-/** All times between two moments at which it holds; those under ten minutes may be missed. */
+/** The spans between two moments in which `holds` is true; those under ten minutes may be missed. */
 export function spansWhere(holds: Holds, from: number, to: number): Span[] {
   const spans: Span[] = [];
   let start = holds(from) ? from : undefined;
@@ -103,7 +106,10 @@ export class SunDay {
     this.end = this.noon + 12 * hour;
   }
 
-  /** While the sun stands higher than that. Where it never sinks so low, the time reaches a midnight. */
+  /**
+   * The span in which the sun stands higher than `altitude`. If it never sinks so low, the span reaches to
+   * midnight.
+   */
   above(altitude: number): Span | undefined {
     const holds: Holds = (time) => sunAt(time, this.place).altitude > altitude;
     if (!holds(this.noon)) return undefined;
@@ -118,7 +124,7 @@ const lit = (time: number): number => getMoonIllumination(new Date(time)).fracti
 const isWaxing = (time: number): boolean => lit(time + hour) > lit(time - hour);
 
 export interface MoonPhase {
-  /** Of its disc, from 0 to 1. */
+  /** The lit part of the moon's disc, from 0 to 1. */
   readonly lit: number;
   readonly isWaxing: boolean;
   readonly name: string;

@@ -15,7 +15,7 @@ export interface Spot {
   readonly location: {
     readonly name: string;
     readonly kind: 'city' | 'place';
-    /** Of a place. */
+    /** The city of a place; empty for a city. */
     readonly city_name: string;
   };
   /** How a request names it. */
@@ -24,7 +24,7 @@ export interface Spot {
 
 export const calendarPage = '/mini-apps/photo-calendar';
 
-/** Where the calendar opens on that spot and day. */
+/** The link that opens the photo calendar on that spot and day. */
 export const calendarPath = ({ where }: Spot, date: string): string =>
   `${calendarPage}?${new URLSearchParams({ ...where, date })}`;
 

@@ -8,7 +8,7 @@ beforeEach(async () => {
 });
 afterEach(() => tavlo.service.close());
 
-/** Of the demo account; every list below has it. */
+/** A work of the demo account that is in every list below. */
 const sword = '202609180009';
 
 test('one like counts in every list and on every board, and its owner hears of it', async () => {

@@ -4,7 +4,9 @@ import { pictureUrl } from '../samples/pictures.ts';
 import { isOriginalOpen, type Pose, type Work } from './work.ts';
 import { deedOf } from './work-book.ts';
 
-/** Where a work's picture lies, and how large it is. One that was taken down is shown to nobody. */
+/**
+ * The addresses and the size of a work's picture. Nobody gets the address of a picture that was taken down.
+ */
 function describePicture({ picture, state, isUnmeasured }: Work): Json {
   const { id, width, height } = picture;
   if (state === 'taken_down') return { image_url: '', thumb_url: '' };
@@ -25,7 +27,7 @@ function describePicture({ picture, state, isUnmeasured }: Work): Json {
   };
 }
 
-/** What the caller may do with it; guests may only look. */
+/** What the caller may do with the work; guests may only look. */
 function capabilitiesOf(work: Work, userId: number): Json {
   const isSignedIn = userId !== 0;
   const isOwn = isSignedIn && work.ownerId === userId;

@@ -11,7 +11,7 @@ import { pageOf, type WorkList, worksOf } from './work-pages.ts';
 /** How many lists keep the order in which they were shown. */
 const mostShown = 200;
 
-/** What all requests about works and their makers work with. */
+/** The records and checks that all requests about works and their makers share. */
 export class WorkDesk {
   readonly context: ServiceContext;
   readonly accounts: AccountBook;

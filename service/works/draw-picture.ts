@@ -24,7 +24,10 @@ const sources = {
 /** The longer sides of the drawn pictures, and the limit of what is shown large. */
 export const edges = { thumb: 420, standard: 960, high: 2560 };
 
-/** How large an upright picture is shown. Only the largest one is there to be read. */
+/**
+ * The size in which an upright picture is shown. Only in the largest must the text of a long screenshot stay
+ * readable.
+ */
 export const shownSize = ({ width, height }: PictureSize, size: keyof typeof edges): PictureSize =>
   size === 'high' ? limitSize({ width, height }, edges.high) : fitLongSide(width, height, edges[size]);
 
@@ -82,8 +85,8 @@ stroke-width="${size / 12}" paint-order="stroke">${drawnText(text)}</text></svg>
 const drawing = new Map<string, Promise<StoredFile>>();
 
 /**
- * The file as it came from the camera, with its grain, and its size in letters that no smaller picture shows.
- * Drawing one takes seconds: each is drawn once.
+ * An original as if from a camera: with grain, and with its size written into it, which the smaller files
+ * lack. Drawing one takes seconds: each is drawn once.
  */
 function originalOf({ sample, turns = 0, width, height }: Picture, bytes: Buffer): Promise<StoredFile> {
   const path = join(cacheFolder('originals-1'), `${sample}-${turns}-${width}x${height}.jpg`);

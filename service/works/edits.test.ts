@@ -11,7 +11,7 @@ beforeEach(async () => {
 });
 afterEach(() => tavlo.service.close());
 
-/** Of the demo account: one with a large original, and one with a mark of an AI. */
+/** Works of the demo account: one with a large original, and one with an AI label. */
 const sword = '202609180009';
 const dunes = '202609180020';
 
@@ -66,7 +66,7 @@ test('of a picture with a watermark only its owner gets the original', async () 
   const originals = async (who: 'demo' | 'other' | 'guest') => {
     const image = (await get(who, path(sword, '/detail'))).image as Json;
     const viewer = (await get(who, `/api/app/v1/images/${sword}/viewer`)).image as Json;
-    // Its address can be guessed by that of the others.
+    // The original's address can be guessed from those of the other sizes.
     const guessed = String(image.image_url).replace('standard', 'original');
     const { status } = await call(who, 'GET', guessed);
     return [image.original_viewable, image.original_url, viewer.original_url, status, guessed] as const;
@@ -90,25 +90,33 @@ test('a watermark with a nickname that ends like an id goes on showing the nickn
 });
 
 test.each([
-  ['their nickname', 'nickname', 'PATCH', '/api/app/v1/settings/profile', { display_name: '林夏摄影' }],
-  ['their id', 'id', 'PUT', '/api/user/handle', { handle: 'linxia2026' }],
-])('a watermark follows its maker when they change %s', async (_, watermark, method, address, body) => {
-  const { call, service } = tavlo;
-  await call('demo', 'POST', '/api/account/upload-settings', { watermark });
-  const { json } = await call('demo', 'PUT', path(dunes), {
-    tags: tagsOf(await detail(dunes)),
-    watermark: true,
-  });
-  const shown = async (url: unknown) => Buffer.from(await (await fetch(service.base + url)).arrayBuffer());
-  const former = (json.image as Json).image_url;
-  const before = await shown(former);
-  expect((await call('demo', method, address, body)).status).toBe(200);
-  const { image_url } = await detail(dunes);
-  const now = await shown(image_url);
-  expect([image_url === former, now.equals(before)]).toEqual([false, false]);
-  // Lists that were loaded earlier find it too.
-  expect(await shown(former)).toEqual(now);
-});
+  ['nickname', 'nickname', 'PATCH', '/api/app/v1/settings/profile', 'display_name', ['林夏摄影', '林夏影像']],
+  ['id', 'id', 'PUT', '/api/user/handle', 'handle', ['linxia2026', 'linxia2027']],
+])(
+  'a watermark follows each change of its maker’s %s',
+  async (_, watermark, method, address, field, names) => {
+    const { call, service } = tavlo;
+    await call('demo', 'POST', '/api/account/upload-settings', { watermark });
+    const { json } = await call('demo', 'PUT', path(dunes), {
+      tags: tagsOf(await detail(dunes)),
+      watermark: true,
+    });
+    const shown = async (url: unknown) => Buffer.from(await (await fetch(service.base + url)).arrayBuffer());
+    const former = (json.image as Json).image_url;
+    const before = await shown(former);
+    for (const name of names) {
+      // An id may change once a month.
+      service.pass(32 * 24 * 60);
+      const { access_token: token } = await service.signIn();
+      expect((await service.call(method, address, { token, body: { [field]: name } })).status).toBe(200);
+    }
+    const { image_url } = (await tavlo.get('guest', path(dunes, '/detail'))).image as Json;
+    const now = await shown(image_url);
+    expect([image_url === former, now.equals(before)]).toEqual([false, false]);
+    // Lists that were loaded before the first change find it too.
+    expect(await shown(former)).toEqual(now);
+  },
+);
 
 test('an edited tag finds the work, and what a work must have is asked for', async () => {
   const { tags } = (await tavlo.get('demo', '/api/catalog/tags')) as { tags: Json[] };
@@ -163,7 +171,7 @@ test('what somebody keeps to himself is not sent to others', async () => {
     [true, false],
     [false, false],
   ]);
-  // Its place waits for review.
+  // The work's place waits for review.
   expect(await tavlo.get('demo', path(sword, '/place'))).toMatchObject({ place: { pending: true } });
   expect(await tavlo.get('other', path(sword, '/place'))).toMatchObject({ place: null });
 });

@@ -32,7 +32,7 @@ export const editRoutes = (desk: WorkDesk): Route[] => {
       }
       if (body.is_ai_artwork !== undefined) {
         work.isAi = readFlag(body, 'is_ai_artwork');
-        // Whoever says that no AI was at work has the label taken out of the file.
+        // When the maker says that no AI was at work, the AI label in the file goes too.
         work.hasAiLabel = work.isAi && work.hasAiLabel === true;
       }
       return { image: desk.describeDetail(work, userId) };

@@ -55,7 +55,7 @@ test('filters keep what they name, and the total counts the same works', async (
 
   const searches: [string, (work: ListedWork) => boolean][] = [
     [`tags=${tag('海边')}`, has('海边')],
-    // Whoever asks for the outdoors gets every place outside.
+    // A search for the tag "自然" also finds works with the tags below it.
     [`tags=${tag('自然')}`, has('自然', '森林', '海边', '花田', '雪地', '湖边', '沙漠', '露营地')],
     [`tags=${tag('海边')},${tag('胶片')}`, (work) => has('海边')(work) && has('胶片')(work)],
     // Several characters: any of them will do.
@@ -90,7 +90,7 @@ test('a region is that of the place, or else of the maker', async () => {
   expect(await regions('region=province')).toEqual(new Set(['杭州', '上海', '宁波', '杭州、上海']));
   expect((await tavlo.get('other', '/api/images?region=city')).total).toBe(0);
 
-  // Who hides the cities is found there all the same.
+  // A creator who hides their cities is still found by them.
   const inShanghai = async () =>
     (await tavlo.get('other', '/api/images?region=custom&region_code=310100')).total;
   const before = await inShanghai();

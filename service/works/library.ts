@@ -10,13 +10,13 @@ import { worksKept } from './work-lists.ts';
 const day = 24 * 60 * 60_000;
 
 const bytesPerGb = 1024 ** 3;
-/** What a camera's file takes for each pixel. */
+/** How many bytes a camera's file takes for each pixel. */
 const bytesPerPixel = 0.5;
 
 const bytesOf = (works: readonly Work[]): number =>
   works.reduce((sum, { picture }) => sum + picture.width * picture.height * bytesPerPixel, 0);
 
-/** What members keep to themselves. */
+/** The private libraries of members. */
 export class Library {
   readonly #desk: WorkDesk;
   readonly #members: Members;
@@ -26,7 +26,7 @@ export class Library {
     this.#members = new Members(desk.context);
   }
 
-  /** When it is deleted, unless the user becomes a member again; nothing for members. */
+  /** When the user's library is deleted, unless they become a member again; nothing for members. */
   #purgeDueAt(userId: number): number | undefined {
     const until = this.#members.until(userId) ?? 0;
     return this.#members.isMember(userId) ? undefined : until + libraryGraceDays * day;
@@ -36,7 +36,7 @@ export class Library {
     return (this.#purgeDueAt(userId) ?? Infinity) <= this.#desk.now;
   }
 
-  /** By user: how many works were deleted, and with the end of which membership. */
+  /** For each user: how many works were deleted, and when the membership had ended. */
   get #deleted(): Record<string, { readonly until: number; readonly count: number }> {
     return this.#desk.context.store.section('deleted-libraries', () => ({}));
   }
@@ -59,7 +59,7 @@ export class Library {
     dropUsers(this.#deleted, hasLeft);
   }
 
-  /** What became of the library of a former member; nothing for who never had one. */
+  /** What happened to the library of a former member; empty for users who never had one. */
   #endOf(userId: number): string {
     const until = this.#members.until(userId);
     if (until === undefined) return '';
@@ -91,13 +91,16 @@ export class Library {
     };
   }
 
-  /** Refuses whoever can't put more into theirs. */
+  /** Refuses an upload to a library that is full, or whose owner is no longer a member. */
   admit(userId: number): void {
     if (this.statusOf(userId).can_upload !== true)
       throw new Refusal(403, 'library_closed', '会员已到期或私人图库已满，不能再上传。');
   }
 
-  /** Shows all of them to everybody, or none. What was released before stays so. */
+  /**
+   * Publishes all of these works; none if one is not the user's own. Those that are public already stay as
+   * they are.
+   */
   release(ids: readonly string[], userId: number): void {
     this.of(userId);
     const { works, context } = this.#desk;

@@ -1,4 +1,4 @@
-/** A number of at least 0 and below 1 that looks drawn, and is the same for the same text and seed. */
+/** A number of at least 0 and below 1 that looks random, and is the same for the same text and seed. */
 export function mix(text: string, seed: number): number {
   let hash = Math.imul(seed ^ 0x9e3779b9, 0x85ebca6b);
   for (let index = 0; index < text.length; index++) {

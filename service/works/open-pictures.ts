@@ -16,10 +16,11 @@ export class OpenPictures {
     this.#works = new WorkBook(context);
   }
 
-  /** A work that was taken down has no picture. */
+  /** The work with that picture; nothing for one that was taken down. */
   workWith(id: string): Work | undefined {
     return this.#works.all.find(
-      ({ picture, state }) => (picture.id === id || picture.formerId === id) && state !== 'taken_down',
+      ({ picture, state }) =>
+        (picture.id === id || picture.formerIds?.includes(id)) && state !== 'taken_down',
     );
   }
 
@@ -37,7 +38,7 @@ export class OpenPictures {
     return type && content ? { type, content } : undefined;
   }
 
-  /** By the address that the service has given for it. */
+  /** Finds a picture by the address that the service has given for it. */
   async at(address: string): Promise<Drawn | undefined> {
     const [, id = '', size = ''] = /^\/images\/storage\/([^/]+)\/([^/]+)$/.exec(address) ?? [];
     return id ? this.draw(id, size) : this.file(openFileAt(address));

@@ -1,4 +1,4 @@
-/** What a search on the map finds; the library may lack it. */
+/** A place that a search on the map finds. The service's own list of places may lack it. */
 export interface OutsidePlace {
   readonly name: string;
   readonly district: string;

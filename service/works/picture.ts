@@ -9,26 +9,28 @@ export interface PictureFiles {
   readonly original?: string;
 }
 
-/** A file that is shown. Other bytes are another picture with another id: clients keep them for weeks. */
+/**
+ * A picture as it is shown. Any change of its bytes gives it a new id, as clients cache pictures for weeks.
+ */
 export interface Picture {
   readonly id: string;
-  /** Under which it was known before its maker changed their name: lists that are open still have it. */
-  readonly formerId?: string;
-  /** Where its bytes are: a drawn picture, or what somebody has uploaded. */
+  /** Its ids before each change of its maker's name: lists that were loaded then still ask for these. */
+  readonly formerIds?: readonly string[];
+  /** The source of the picture's bytes: a drawn sample, or an uploaded file. */
   readonly sample?: string;
   readonly files?: PictureFiles;
-  /** As it is shown, turns included. */
+  /** The picture's size as it is shown, after it was turned. */
   readonly width: number;
   readonly height: number;
   /** How often it was turned by 90° to the right. */
   readonly turns?: number;
-  /** What is written into its corner; the original stays as it is. */
+  /** The watermark's text. The original has no watermark. */
   readonly mark?: string;
   /** The file as it was uploaded is kept too, at full size. */
   readonly hasOriginal?: boolean;
 }
 
-/** Nobody guesses the address of a picture that isn't public. */
+/** Random, so that nobody guesses the address of a picture that isn't public. */
 export const newPictureId = (): string => randomBytes(12).toString('base64url');
 
 export function turned(picture: Picture, degrees: 90 | -90): Picture {
@@ -47,11 +49,11 @@ export const marked = (picture: Picture, mark: string): Picture => ({
   mark,
 });
 
-/** With the name or id that its maker has now. */
+/** The picture with the present name or id of its maker in the watermark. */
 export function withPresentMark(picture: Picture, maker: Account): Picture {
   const [id, nickname] = [markOf(maker, 'id'), markOf(maker, 'nickname')];
   if (!picture.mark || picture.mark === id || picture.mark === nickname) return picture;
-  // A name may end with an id too.
+  // A nickname may end like an id: only a mark that holds nothing else shows the id.
   const mark = /^Tavlo · @[A-Za-z0-9]+$/.test(picture.mark) ? id : nickname;
-  return { ...marked(picture, mark), formerId: picture.id };
+  return { ...marked(picture, mark), formerIds: [...(picture.formerIds ?? []), picture.id] };
 }

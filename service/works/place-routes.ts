@@ -6,7 +6,7 @@ import type { WorkDesk } from './desk.ts';
 import { outsidePlaces } from './outside-places.ts';
 import { describePlace, type Place, placeFor, placesFor, placesOf } from './places.ts';
 
-/** Of one user: each place that a photographer of many years was the first to name is one. */
+/** The most unreviewed proposals of one user: enough for somebody who adds the places of many years. */
 const mostProposals = 5000;
 
 /** The library of places, proposals for it, and where each work was made. */

@@ -9,10 +9,10 @@ export interface Place {
   readonly name: string;
   readonly city_name: string;
   readonly city_code: string;
-  /** It waits for review; until then only who has proposed it sees it. */
+  /** The place waits for review: only the user who has proposed it sees it. */
   readonly pending: boolean;
   proposedBy?: number;
-  /** Its name on the map that it was taken from. */
+  /** The place's id on the map that it was taken from. */
   readonly ref?: string;
 }
 
@@ -48,7 +48,10 @@ export const placesOf = (store: Store): Place[] =>
     })),
   );
 
-/** Places that only they have seen. What was reviewed, or stands in somebody else's plan, stays without their id. */
+/**
+ * Deletes proposed places of users who have left. Those that were reviewed, or that somebody else's plan
+ * names, only lose the proposer's id.
+ */
 export function forgetPlaces(store: Store, hasLeft: HasLeft, isPlanned: (placeId: number) => boolean): void {
   const isLeft = ({ proposedBy = 0 }: Place) => hasLeft(proposedBy);
   dropFrom(placesOf(store), (place) => place.pending && isLeft(place) && !isPlanned(place.place_id));

@@ -7,11 +7,11 @@ const day = 24 * 60 * 60_000;
 const most = 60;
 
 interface Board {
-  /** Likes count that are no older. */
+  /** The greatest age of likes that count, in milliseconds. */
   readonly likesWithin: number;
-  /** Works count that are no older. */
+  /** The greatest age of works on the board. */
   readonly worksWithin?: number;
-  /** Works count whose makers joined no longer ago. */
+  /** How long ago the makers may have joined. */
   readonly makersWithin?: number;
 }
 

@@ -3,7 +3,10 @@ import { badRequest } from '../core/area.ts';
 import { wholeOf } from '../core/read-fields.ts';
 import type { Store } from '../core/store.ts';
 
-/** The tags that a work shall have: known ones, as many below each root as it allows, and all that must be. */
+/**
+ * Reads the new tags of a work. Refuses unknown ones, more below a root than that allows, and none below a
+ * required root.
+ */
 export function readTags(store: Store, given: unknown): number[] {
   const tags = tagsOf(store);
   const ids = new Set(Array.isArray(given) ? given.map(wholeOf) : []);

@@ -17,7 +17,9 @@ const restricted = 1005;
 const member = 1010;
 const formerMember = 1011;
 const creators = [demo, 1101, 1102, 1103, 1104, 1105];
-/** Whose each picture is at first. In each further round the next creator has it: theirs differ. */
+/**
+ * The creator of each picture in the first round, by index. In each further round the next creator has it.
+ */
 const firstCreators = [2, 5, 2, 1, 2, 1, 3, 3, 0, 3, 3, 4, 4, 1, 1, 2, 2, 5, 5, 0, 2, 3, 4, 1, 3, 5];
 /** Pictures whose works have a file of 8000 pixels too. */
 const keptWhole = ['雪山湖', '漓江晨雾', '月下持剑', '一整条江岸'];
@@ -93,7 +95,7 @@ function create({ count, now, tags, places }: Sources, index: number, isWhole = 
 const sampleAudience = (accounts: readonly Account[]): number[] =>
   accounts.filter((one) => one.id === demo || one.password === null).map(({ id }) => id);
 
-/** Of the audience that share comes at some time, most of them soon after the work has appeared. */
+/** The likes or views of a `share` of the audience, most of them soon after the work was published. */
 function deeds(sources: Sources, { id, ownerId, createdAt }: Work, share: number, seed: number): Deed[] {
   const { accounts, now } = sources;
   return sampleAudience(accounts)

@@ -1,7 +1,7 @@
 import { poseSketchUrl } from './diagrams.ts';
 import type { Work } from './work.ts';
 
-/** What single works have beyond the others, by their titles. */
+/** Fields that only single works have, by the works' titles. */
 export const specialWorks: Readonly<Record<string, Partial<Work>>> = {
   月下持剑: {
     params: {

@@ -7,7 +7,7 @@ import { idsOf } from './work-search.ts';
 
 const week = 7 * 24 * 60 * 60_000;
 
-/** What the start page leads to: tags that make a good search together. */
+/** The searches that the start page offers: tags that go well together. */
 const topics = [
   ['嫦娥'],
   ['海边', '电影感'],

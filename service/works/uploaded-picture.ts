@@ -54,7 +54,10 @@ const sources = {
 export const drawSize = (store: Store, picture: Picture, size: string): Promise<Drawn | undefined> =>
   picture.files ? drawUploaded(store, picture, size) : drawPicture(picture, size);
 
-/** One of the sizes, turned and with its mark; nothing for a size that the picture lacks. */
+/**
+ * The uploaded picture in one of the sizes, turned and with its watermark; `undefined` if it has no such
+ * size.
+ */
 async function drawUploaded(store: Store, picture: Picture, size: string): Promise<Drawn | undefined> {
   const { files, turns, mark } = picture;
   if (size === 'original') return drawOriginal(store, picture);

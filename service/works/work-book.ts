@@ -14,7 +14,7 @@ import type { Deed, DeedKind, Work } from './work.ts';
 const usual = 156;
 const large = 1000;
 
-/** Where each work stands in its list, as of the last time that one had moved. */
+/** The index of each work in its list, by id. Made anew when a work is no longer where it was. */
 const places = new WeakMap<readonly Work[], ReadonlyMap<string, number>>();
 
 /** All works of the service, for every area that shows or names one. */
@@ -27,7 +27,7 @@ export class WorkBook {
     this.#accounts = new AccountBook(context);
   }
 
-  /** Filled when first asked for: by then it is known how many are wanted. */
+  /** The sample works are made at the first use: the switch for their number is set by then. */
   get all(): Work[] {
     const { store, now, switches } = this.#context;
     return store.section('works', () =>
@@ -46,13 +46,13 @@ export class WorkBook {
     return new Set(this.#accounts.all.filter((one) => !one.banned).map(({ id }) => id));
   }
 
-  /** What everybody may see. */
+  /** The works that everybody may see. */
   get published(): Work[] {
     const owners = this.#owners;
     return this.all.filter((work) => work.state === 'public' && owners.has(work.ownerId));
   }
 
-  /** Lists of queues ask for thousands. */
+  /** Uses an index, as lists of queues look up thousands of works. */
   find(id: string): Work | undefined {
     const { all } = this;
     const known = all[places.get(all)?.get(id) ?? -1];
@@ -62,7 +62,7 @@ export class WorkBook {
     return found;
   }
 
-  /** What the user may open: public works, and the own ones. */
+  /** A work that the user may open: a public one, or one of their own. */
   get(id: string, userId: number): Work {
     const work = this.find(id);
     const isPublic = work?.state === 'public' && this.#owners.has(work.ownerId);
@@ -77,7 +77,7 @@ export class WorkBook {
     return work;
   }
 
-  /** One of them that can still be changed. */
+  /** A work of the user's own that can still be changed. */
   editable(id: string, userId: number): Work {
     const work = this.own(id, userId);
     if (work.state === 'taken_down') throw badRequest('作品已下架，不能再修改。');
@@ -93,11 +93,11 @@ export class WorkBook {
 
   add(work: Work): void {
     const maker = this.#accounts.find(work.ownerId);
-    // They may have changed their name while it was stored.
+    // The maker may have changed their name while the upload was being stored.
     this.all.push(maker ? { ...work, picture: withPresentMark(work.picture, maker) } : work);
   }
 
-  /** Their maker has another name now, which watermarks show. */
+  /** Brings the maker's new name or id into the watermarks of their works. */
   renewMarks(maker: Account): void {
     for (const work of this.all) {
       if (work.ownerId === maker.id) work.picture = withPresentMark(work.picture, maker);
@@ -111,7 +111,7 @@ export class WorkBook {
     this.all.splice(this.all.indexOf(work), 1);
   }
 
-  /** Their works, and what they have done with those of others. */
+  /** Deletes the works of users who have left, and their likes, favourites and views of other works. */
   forget(hasLeft: HasLeft): void {
     for (const work of this.all.filter(({ ownerId }) => hasLeft(ownerId))) this.remove(work);
     for (const { likes, favorites, views } of this.all) {
@@ -119,18 +119,20 @@ export class WorkBook {
     }
   }
 
-  /** How texts name it; nobody hears so of what is in somebody's library. */
+  /** What texts call the work: its title, or only the id for a work in a private library. */
   titleOf(id: string): string {
     const work = this.find(id);
     return work && work.state !== 'private' ? work.title : id;
   }
 
-  /** What somebody keeps in their library, to be seen by nobody else. */
+  /** The works in a user's private library. */
   keptBy(ownerId: number): Work[] {
     return this.all.filter((work) => work.ownerId === ownerId && work.state === 'private');
   }
 
-  /** What somebody has made: others see what is public, the maker also what is looked at or was taken down. */
+  /**
+   * A user's works. Others see the public ones; the maker also those that are in review or were taken down.
+   */
   madeBy(ownerId: number, userId: number): Work[] {
     if (ownerId !== userId) return this.published.filter((work) => work.ownerId === ownerId);
     const states = ['public', 'in_review', 'taken_down'];
@@ -146,7 +148,10 @@ export class WorkBook {
     });
   }
 
-  /** Does it once; what is done again keeps its time, but for views: the last one counts. */
+  /**
+   * Adds a like, favourite or view of the user, once. A repeated one keeps its first time; of views the last
+   * one counts.
+   */
   do(work: Work, kind: DeedKind, userId: number): void {
     if (kind === 'views') this.undo(work, kind, userId);
     if (!deedOf(work, kind, userId)) work[kind].push({ userId, at: nextMoment(this.#context) });

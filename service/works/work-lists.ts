@@ -3,20 +3,20 @@ import { rankedWorks } from './ranking.ts';
 import type { WorkList } from './work-pages.ts';
 import { inOrder, searchFilter } from './work-search.ts';
 
-/** What belongs to one request and not to the list. */
+/** Parameters that differ between requests for the same list. */
 const passing = ['cursor', 'limit', 'count', 'lang', 'context'];
 
 const nameOf = (query: URLSearchParams): string =>
   new URLSearchParams([...query].filter(([key]) => !passing.includes(key)).sort()).toString();
 
-/** What the parameters of a search find. */
+/** The works that a search with these parameters finds. */
 export function foundWorks(
   { works, context, accounts }: WorkDesk,
   given: URLSearchParams,
   userId: number,
 ): WorkList {
   const query = new URLSearchParams(given);
-  // What is new is for everybody; the other orders are not.
+  // Guests can only have the newest works first; any other order becomes the random one.
   if (!userId && query.get('sort') !== 'time') query.set('sort', 'random');
   const found = works.published.filter(searchFilter(context, accounts, query, userId));
   return {
@@ -25,7 +25,7 @@ export function foundWorks(
   };
 }
 
-/** What those have made whom the user follows, the newest first. */
+/** The works of the users whom this one follows, the newest first. */
 export function followedWorks({ works, follows }: WorkDesk, userId: number): WorkList {
   const followed = new Set(follows.followedBy(userId).map(({ followedId }) => followedId));
   const made = works.published.filter(({ ownerId }) => followed.has(ownerId));
@@ -46,13 +46,15 @@ export const worksKept = ({ works }: WorkDesk, userId: number, sort: string | nu
   };
 };
 
-/** What somebody keeps or has looked at, the last first. */
+/** A user's favourites or viewed works, the latest first. */
 export const worksDone = ({ works }: WorkDesk, ownerId: number, kind: 'favorites' | 'views'): WorkList => ({
   name: `${kind} ${ownerId}`,
   place: () => works.doneBy(ownerId, kind).map(({ work, at }) => [-at, work]),
 });
 
-/** The list in which a client came upon a work, by what it says of it; nothing when it came on another way. */
+/**
+ * The list from which a client has opened a work, by the parameters that it sends; nothing without a list.
+ */
 export function listOf(desk: WorkDesk, query: URLSearchParams, userId: number): WorkList | undefined {
   switch (query.get('context')) {
     case 'search':

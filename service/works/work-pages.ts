@@ -10,7 +10,7 @@ export type Placed = readonly [place: number, work: Work];
 export interface WorkList {
   /** Lists with the same name are the same list. */
   readonly name: string;
-  /** What people do after that moment doesn't change the order. */
+  /** Likes and views after `askedAt` don't change the order. */
   readonly place: (askedAt: number) => Placed[];
 }
 
@@ -18,14 +18,14 @@ export interface WorkPage {
   readonly works: readonly Work[];
   /** The whole list. */
   readonly all: readonly Work[];
-  /** Where the list goes on; empty at its end. */
+  /** The cursor of the next page; empty at the end of the list. */
   readonly nextCursor: string;
 }
 
 const usualSize = 24;
 const largestSize = 60;
 
-/** Works in the same place stand by their ids, so that every list has one order. */
+/** Works with equal rank are sorted by their ids, so that the order is always the same. */
 const byPlace = (
   [a, one]: readonly [number, Pick<Work, 'id'>],
   [b, other]: readonly [number, Pick<Work, 'id'>],

@@ -8,7 +8,7 @@ import { placeFor } from './places.ts';
 import type { Deed, Work } from './work.ts';
 import type { Placed } from './work-pages.ts';
 
-/** Each counts once. */
+/** The ids in a text such as "3,5", each once. */
 export const idsOf = (list: string | null): ReadonlySet<number> =>
   new Set((list ?? '').split(',').flatMap((text) => wholeOf(text) ?? []));
 
@@ -27,7 +27,7 @@ export function searchFilter(
   const citiesOf = ({ placeId, ownerId }: Work): readonly string[] => {
     const place = placeFor(store, placeId, userId);
     if (place) return [place.city_code];
-    // Whoever hides them is found by them all the same.
+    // The maker's own cities, also when they hide them.
     return accounts.find(ownerId)?.regions ?? [];
   };
   const hasTags = ({ tags }: Work) => {
@@ -42,7 +42,9 @@ export function searchFilter(
     (!cities || citiesOf(work).some((city) => cities.includes(city)));
 }
 
-/** Nothing when every city will do. Near whom it isn't known where he is, there is nothing. */
+/**
+ * The cities to search in; `undefined` for all. An empty list finds nothing: the user's own city is unknown.
+ */
 function wantedCities(query: URLSearchParams, own: readonly string[]): readonly string[] | undefined {
   const code = query.get('region_code');
   switch (query.get('region')) {

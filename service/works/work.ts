@@ -1,12 +1,12 @@
 import type { Picture } from './picture.ts';
 
-/** Somebody did something with a work, at a time in milliseconds. */
+/** When a user has liked, kept or viewed a work, in milliseconds. */
 export interface Deed {
   readonly userId: number;
   readonly at: number;
 }
 
-/** What people do with works: each is kept once for a user. */
+/** What users do with works: each user counts once. */
 export type DeedKind = 'likes' | 'favorites' | 'views';
 
 /** Everybody sees public works, and their owners those of every state. */
@@ -29,7 +29,7 @@ export interface ShootingParams {
   readonly lens: string;
 }
 
-/** One work. Whatever a page says of it is read from here. */
+/** A work as the service stores it. */
 export interface Work extends Readonly<Record<DeedKind, Deed[]>> {
   readonly id: string;
   readonly ownerId: number;
@@ -47,11 +47,11 @@ export interface Work extends Readonly<Record<DeedKind, Deed[]>> {
   params: ShootingParams | null;
   areParamsPublic: boolean;
   pose: Pose | null;
-  /** Its maker says that an AI has made it. */
+  /** The maker says that the work was made with AI. */
   isAi?: boolean;
-  /** The file itself says so too. */
+  /** The file itself has an AI label too. */
   hasAiLabel?: boolean;
-  /** Its maker lets no AI learn from it. */
+  /** The maker doesn't allow the work to be used for training AI. */
   readonly isKeptFromTraining?: boolean;
 }
 

@@ -14,7 +14,7 @@ import type { Work } from './work.ts';
 import type { WorkOrigin } from './work-origin.ts';
 import { worksOf } from './work-store.ts';
 
-/** How the user stands to another one. */
+/** Whether the signed-in user follows somebody, and how many others do. */
 export interface FollowInfo {
   readonly isFollowing: boolean;
   readonly isSelf: boolean;
@@ -27,7 +27,7 @@ export const readFollowInfo = (reply: JsonObject): FollowInfo => ({
   followerCount: jsonIntOrNull(reply.follower_count),
 });
 
-/** Who made a work, as its page shows them. */
+/** The maker of a work, as the work's page shows them. */
 export interface UploaderSummary {
   readonly userId: number;
   readonly displayName: string;
@@ -35,7 +35,7 @@ export interface UploaderSummary {
   readonly avatarUrl: string;
 }
 
-/** Null for nobody to show. */
+/** `null` when the reply names no user. */
 function readUploader(userId: number, user: JsonObject): UploaderSummary | null {
   if (Object.keys(user).length === 0) return null;
   const username = textOrEmpty(user.username);
@@ -50,7 +50,7 @@ export interface QueueChoice {
   readonly itemCount: number | undefined;
 }
 
-/** What the owner changes of a work at one go; a mark that is left out stays as it is. */
+/** The owner's changes of a work, sent in one request. A mark that is left out stays as it is. */
 export interface TagsAndMarks {
   readonly tags: readonly number[];
   readonly watermark?: boolean;
@@ -60,7 +60,7 @@ export interface TagsAndMarks {
 export interface NewTag {
   readonly name: string;
   readonly parentId: number;
-  /** Wanted although there are similar ones. */
+  /** The user wants the tag although there are similar ones. */
   readonly isConfirmed: boolean;
 }
 
@@ -71,7 +71,7 @@ interface ViewerRequest extends WorkOrigin {
 const imagePath = (imageId: string, ...action: string[]) =>
   ['/api/image', encodeURIComponent(imageId), ...action].join('/');
 
-/** A reply of these fails only when it says so. */
+/** For requests whose reply may lack `ok`: only `ok: false` counts as a failure. */
 const lenient = { requireOk: false };
 
 /** The requests about single works and the people who made them. */
@@ -82,7 +82,7 @@ export class ArtworkApi {
     this.#client = client;
   }
 
-  /** All that the service says of a work; it stands in the work itself afterwards. */
+  /** Loads all that the service says of a work into its `Work` object. */
   async fetchImageDetail(imageId: string): Promise<void> {
     const works = worksOf(this.#client);
     const { asking } = works;
@@ -91,7 +91,9 @@ export class ArtworkApi {
     works.put({ ...recordOf(reply, 'image'), image_id: imageId }, asking, { isDetail: true });
   }
 
-  /** Where a work was made; it stands in the work itself, unless the user has named another place meanwhile. */
+  /**
+   * Loads where a work was made into its `Work` object, unless the user has chosen another place meanwhile.
+   */
   async fetchImagePlace(work: Work): Promise<void> {
     const before = work.place.peek();
     const { place } = await this.#client.requestJson('GET', imagePath(work.imageId, 'place'), lenient);
@@ -119,13 +121,13 @@ export class ArtworkApi {
     return { liked: reply.is_liked === true, likeCount: jsonIntOrNull(reply.like_count) ?? 0 };
   }
 
-  /** Gives what counts now; a reply that doesn't say it has done as asked. */
+  /** Gives the new state. A reply that leaves it out means that the change was made as sent. */
   async setFavorite(imageId: string, on: boolean): Promise<boolean> {
     const reply = await this.#client.requestJson(on ? 'POST' : 'DELETE', imagePath(imageId, 'favorite'));
     return typeof reply.is_favorite === 'boolean' ? reply.is_favorite : on;
   }
 
-  /** Gives what counts now; a reply that doesn't say it has done as asked. */
+  /** Gives the new state. A reply that leaves it out means that the change was made as sent. */
   async setFollow(userId: number, follow: boolean): Promise<FollowInfo> {
     const method = follow ? 'POST' : 'DELETE';
     const reply = await this.#client.requestJson(method, `/api/user/${userId}/follow`, lenient);
@@ -172,32 +174,31 @@ export class ArtworkApi {
     return asJsonMap((await this.#client.requestJson('PUT', imagePath(imageId), { body })).image);
   }
 
-  /** Gives the work with its new pictures, as far as the service sends it. */
+  /** Gives the turned work; empty when the reply leaves it out. */
   async rotateImage(imageId: string, degrees: 90 | -90): Promise<JsonObject> {
     const options = { body: { degrees } };
     return asJsonMap((await this.#client.requestJson('POST', imagePath(imageId, 'rotate'), options)).image);
   }
 
-  /** Whether everybody sees the camera's settings; so it is unless the service denies it. */
+  /** Whether everybody sees the camera settings; true unless the reply says `false`. */
   async fetchShootingParamsPublic(imageId: string, signal?: AbortSignal): Promise<boolean> {
     const path = imagePath(imageId, 'shooting-params');
     return (await this.#client.requestJson('GET', path, { signal })).public !== false;
   }
 
+  /** Gives the new state. A reply that leaves it out means that the change was made as sent. */
   async setShootingParamsPublic(imageId: string, isPublic: boolean): Promise<boolean> {
     const options = { body: { public: isPublic } };
     const reply = await this.#client.requestJson('PUT', imagePath(imageId, 'shooting-params'), options);
-    // Some answers say only that it is saved.
-    return tells(reply, 'public') ? reply.public !== false : this.fetchShootingParamsPublic(imageId);
+    return tells(reply, 'public') ? reply.public !== false : isPublic;
   }
 
-  /** `null` takes the place away. */
-  async setImagePlace(imageId: string, placeId: number | null): Promise<ImagePlace | null> {
+  /** `null` removes the place. Gives the place now; `undefined` when the reply says only that it is saved. */
+  async setImagePlace(imageId: string, placeId: number | null): Promise<ImagePlace | null | undefined> {
     const path = imagePath(imageId, 'place');
     if (placeId === null) return readImagePlace((await this.#client.requestJson('DELETE', path)).place);
     const reply = await this.#client.requestJson('PUT', path, { body: { place_id: placeId } });
-    const isTold = tells(reply, 'place');
-    return readImagePlace((isTold ? reply : await this.#client.requestJson('GET', path, lenient)).place);
+    return tells(reply, 'place') ? readImagePlace(reply.place) : undefined;
   }
 
   /** Gives the new tag's id. Its names in all languages come with the catalogue, once that is loaded anew. */

@@ -7,24 +7,27 @@ import { worksOf } from './work-store.ts';
 
 export interface FailedDeletion {
   readonly error: ApiError;
-  /** The work may be gone all the same: nothing that was asked about it has been answered. */
+  /** Nobody knows whether the work was deleted: the check after the failed request has failed too. */
   readonly isDoubtful: boolean;
 }
 
 const news = new News();
 
-/** A work is no more: lists leave it out by themselves, but who counts works has to ask again. */
+/**
+ * Tells that a work was deleted. Lists leave it out by themselves; whoever shows a count of works loads it
+ * again.
+ */
 export const onWorkDeleted = (listener: () => void): (() => void) => news.listen(listener);
 
-/** Deletes a work for good. Gives nothing once it is no more, and takes it out of all lists. */
+/** Deletes a work for good and takes it out of all lists. Gives `undefined` when that has worked. */
 export async function deleteWork(client: ApiClient, work: Work): Promise<FailedDeletion | undefined> {
   const api = new ArtworkApi(client);
   try {
     await api.deleteImage(work.imageId);
   } catch (error) {
     if (!(error instanceof ApiError)) throw error;
-    // Of a deletion whose answer was lost, or that somebody else has done, the work itself tells. Whoever has
-    // signed in meanwhile is told nothing of it.
+    // The reply was lost, or another phone has deleted the work: loading it tells whether it is gone. Not
+    // after somebody else has signed in.
     const isAsked = (error.fate === 'unknown' || error.status === 404) && worksOf(client).has(work);
     const answer = isAsked && (await api.fetchImageDetail(work.imageId).catch((reason: unknown) => reason));
     const isGone = answer instanceof ApiError && answer.isGone;

@@ -5,11 +5,11 @@ import { perSession } from '../state/per-session.ts';
 import type { FollowInfo } from './artwork-api.ts';
 import { presentMoment, UserChanges } from './user-changes.ts';
 
-/** Another user, as far as following goes: one object for each, so that all their buttons agree. */
+/** Whether the signed-in user follows another one: one object for each, so that all follow buttons agree. */
 export class Follow {
   readonly userId: number;
   readonly #isFollowing = signal<boolean | undefined>(undefined);
-  /** Nothing while the service has not said it. */
+  /** `undefined` until a reply has told it. */
   readonly isFollowing: ReadonlySignal<boolean | undefined> = this.#isFollowing;
   readonly #isSelf = signal(false);
   readonly isSelf: ReadonlySignal<boolean> = this.#isSelf;
@@ -33,7 +33,7 @@ export class Follow {
 
 const follows = perSession(() => new Map<number, Follow>(), { guestStays: true });
 
-/** How the user of the present session stands to that one. */
+/** The `Follow` of another user, for the present session. */
 export function followOf(api: ApiClient, userId: number): Follow {
   const held = follows(api);
   const follow = held.get(userId) ?? new Follow(userId);
@@ -42,8 +42,8 @@ export function followOf(api: ApiClient, userId: number): Follow {
 }
 
 /**
- * To be called before a request whose reply tells how the user stands to others. The function takes over what it
- * says, unless somebody else has signed in or the user has changed it since the question went out.
+ * Call it before a request whose reply tells whom the user follows. The returned function takes over each
+ * such record, unless somebody else has signed in, or the user has tapped "关注", since the request went out.
  */
 export function hearingOfFollows(api: ApiClient) {
   const { session } = api.tokens;
@@ -57,6 +57,6 @@ export function hearingOfFollows(api: ApiClient) {
 
 const news = new News();
 
-/** The user has followed or left somebody: the works of those they follow are others now. */
+/** Tells that the user has followed or unfollowed somebody: lists of works by followed users load again. */
 export const tellFollowsChanged = (): void => news.tell();
 export const onFollowsChanged = (listener: () => void): (() => void) => news.listen(listener);

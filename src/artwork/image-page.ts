@@ -44,7 +44,7 @@ export function fetchImagePage<More extends object = object>(
   }));
 }
 
-/** There is more only when the service says so and tells where it goes on. */
+/** There is a next page only when the reply has both `hasMore` and a cursor. */
 export const listPageOf = ({ items, total, hasMore, nextCursor }: ImagePage): ListPage<Work> => ({
   items,
   total,

@@ -3,7 +3,7 @@ import { useAppScope } from '../app-scope.ts';
 import { ArtworkDetail } from './open-artwork.ts';
 import { worksOf } from './work-store.ts';
 
-/** The page of a work to which a link leads: there is nothing beside it. */
+/** The page of a work that was opened by a link: it has no neighbours to swipe to. */
 export function LinkedArtwork({ imageId, onClose }: { imageId: string; onClose: () => void }) {
   const app = useAppScope();
   const [images] = useState(() => [worksOf(app.api).ofId(imageId)]);

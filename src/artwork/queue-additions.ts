@@ -1,4 +1,4 @@
 import { News } from '../state/news.ts';
 
-/** A work's page has put the work into the queue with this id. */
+/** Told with a queue's id when the page of a work has added the work to that queue. */
 export const queueAdditions = new News<number>();

@@ -14,18 +14,18 @@ interface Toggle {
   readonly action: GuestAction;
   /** The path of the screen on which it happens. */
   readonly returnTo?: string;
-  /** Shows the new state at once, and gives the way back. */
+  /** Shows the new state at once, and returns its undo. */
   readonly show: () => () => void;
-  /** Sends it, and shows what the service makes of it. */
+  /** Sends the change, and shows the state that the reply tells. */
   readonly send: () => Promise<void>;
 }
 
 const running = new WeakMap<object, Set<GuestAction>>();
 
 /**
- * A like, a favourite, a follow: one at a time for each work or user, so that the last answer is also the
- * last word. Further taps meanwhile are the same tap. A refused one goes back and says why, but not to somebody
- * else who has signed in since. True once the service has it.
+ * Likes, favourites or follows: one request at a time for each work or user, and taps meanwhile are ignored.
+ * A refused change is undone with a message, except when somebody else has signed in since. True once the
+ * service has made it.
  */
 async function toggle(app: ReactionApp, target: object, change: Toggle): Promise<boolean> {
   const mine = running.get(target) ?? new Set();
@@ -37,7 +37,7 @@ async function toggle(app: ReactionApp, target: object, change: Toggle): Promise
   try {
     if (!(await app.requireSignedIn(change.action))) return false;
     session = app.api.tokens.session;
-    // Not before: what a guest was told is no state of the user's.
+    // Only after the sign-in: what a guest is shown is not the user's own state.
     undo = change.show();
     await change.send();
     return true;
@@ -53,7 +53,9 @@ async function toggle(app: ReactionApp, target: object, change: Toggle): Promise
   }
 }
 
-/** What the user meant counts, also when signing in on the way shows that it was so already. */
+/**
+ * The tap decides between like and unlike before a guest signs in: who liked the work already keeps the like.
+ */
 export async function toggleLike(app: ReactionApp, work: Work, returnTo?: string): Promise<void> {
   const liked = !work.liked.peek();
   await toggle(app, work, {
@@ -78,10 +80,10 @@ export async function toggleFavorite(app: ReactionApp, work: Work, returnTo?: st
 
 const favorites = new News<Work>();
 
-/** The work is a favourite of the user's from now on, or no longer. */
+/** Hears of each work that the user has added to their favourites or removed from them. */
 export const onFavoriteChanged = (listener: (work: Work) => void): (() => void) => favorites.listen(listener);
 
-/** True once the service has it so. */
+/** True once the service has saved it. */
 export function setFavorite(
   app: ReactionApp,
   work: Work,

@@ -1,6 +1,6 @@
 import { asJsonMap, isJsonObject, type JsonObject, textOrEmpty } from '../values/json.ts';
 
-/** What a work was taken with. */
+/** The camera settings of a work. */
 export interface ShootingParams {
   /** Never empty. */
   readonly lines: readonly string[];
@@ -28,7 +28,7 @@ export function parseShootingParams(value: unknown): ShootingParams | undefined 
   return { lines, firstLineIsHeading: namesGear && lines.length > 1 };
 }
 
-/** The list on the page counts by itself. "1.5 米" is no number of a step. */
+/** Removes the step's number, as the page numbers the list itself. "1.5 米" is a distance, not a number. */
 export const withoutOwnNumber = (step: string): string =>
   step.replace(/^\s*[0-9]+\s*(?:、|[.．](?![0-9]))\s*/, '');
 
@@ -37,7 +37,7 @@ function stepText(step: unknown): string {
   return withoutOwnNumber(text).trim();
 }
 
-/** A note or a warning alone guides nobody. */
+/** `undefined` for a work that has only a note or a warning. */
 export function parsePoseGuidance(work: JsonObject): PoseGuidance | undefined {
   const { pose, pose_guidance_lines: plainLines } = work;
   if (!isJsonObject(pose)) return undefined;

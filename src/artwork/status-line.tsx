@@ -3,8 +3,8 @@ import { ignoreTaps } from '../ui/touch/ignore-taps.ts';
 import css from './status-line.module.css';
 
 /**
- * What became of an action. It comes into view, for the control may stand further up; and its region stays,
- * so that each new text is read out.
+ * The result of an action. It scrolls into view, as the button may be further up. The region stays in the
+ * page, so that screen readers read out each new text.
  */
 export function StatusLine({ text, testId }: { text: string; testId: string }) {
   const region = useRef<HTMLDivElement>(null);

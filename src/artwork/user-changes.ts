@@ -1,9 +1,13 @@
 let moment = 0;
 
-/** When something was asked: to be noted before each request whose reply speaks of works or people. */
+/**
+ * Numbers requests and changes in their order. Take one before each request whose reply holds works or users.
+ */
 export const presentMoment = (): number => ++moment;
 
-/** What the user changes of one work or person. An answer must not undo what came after its question. */
+/**
+ * The user's changes of one work or person. A reply to a request from before the last one must not undo it.
+ */
 export class UserChanges {
   #running = 0;
   #changedAt = 0;

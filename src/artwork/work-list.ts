@@ -5,7 +5,7 @@ import type { Work } from './work.ts';
 /** A list of works by pages: none comes twice, and a deleted one is gone from it. */
 export class WorkList<Query = undefined, Cursor = string> extends PagedList<Work, Query, Cursor> {
   readonly works = computed(() => this.items.value?.filter((work) => !work.gone.value));
-  /** Not loaded yet counts too: nobody is told that there is nothing before it is known. */
+  /** Also true before the first load, so that the list doesn't call itself empty. */
   readonly isLoading = computed(
     () => this.loading.value !== '' || (!this.items.value && this.loadError.value === ''),
   );

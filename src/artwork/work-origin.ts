@@ -5,6 +5,6 @@ export type WorkSource =
 /** The list in which a work was found: the service knows by it what stands beside the work. */
 export interface WorkOrigin {
   readonly source: WorkSource;
-  /** What the list was asked for with, without its page size. */
+  /** The parameters with which the list was requested, without its page size. */
   readonly query: Readonly<Record<string, string>>;
 }

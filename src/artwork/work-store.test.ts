@@ -44,7 +44,7 @@ test('the details that a guest was told hold back nothing of what a user is told
   const work = works.put({ image_id: 'a', thumb_url: '/guest' }, works.asking, { isDetail: true });
   tokens.session.end();
   tokens.session = new Session();
-  // A queue's own record gives way to everything else that is known.
+  // A record from a queue counts as older than everything else that is known.
   works.put({ image_id: 'a', thumb_url: '/queue' }, { ...works.asking, moment: 0 });
   expect(work.thumbUrl.value).toBe('/queue');
 });

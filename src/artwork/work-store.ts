@@ -10,15 +10,18 @@ import { Work } from './work.ts';
 interface Held {
   readonly work: Work;
   readonly changes: UserChanges;
-  /** When the owner's edits have changed what. */
+  /** When the owner has last edited each field. */
   readonly editedAt: Map<string, number>;
-  /** When the newest detail that has come was asked for. */
+  /** When the request for the newest detail went out. */
   detailAskedAt: number;
-  /** What that detail allows. */
+  /** The user's rights to the work, from the reply with its details. */
   rights: JsonObject;
-  /** The session in which the service spoke of it last; nothing when it never did. */
+  /** The session of the last reply about the work; nothing before the first one. */
   session?: Session;
-  /** The same for likes and favourites; nothing also when the answer to a change was lost. */
+  /**
+   * The session whose reply has told likes and favourites; `undefined` also when the reply to a change was
+   * lost.
+   */
   reactionsSession?: Session;
 }
 
@@ -29,9 +32,9 @@ export interface Asked {
 }
 
 /**
- * Every work that the app has heard of, once. A reply never undoes what the user did while it was on its way.
- * A detail tells all there is: what it doesn't name is no more. A list's short record never erases what a
- * detail has told.
+ * Each work that the app has heard of, once. A reply never undoes what the user did while it was on its way.
+ * A detail is complete: a field that it leaves out is gone. A list's short record never erases what a detail
+ * has told.
  */
 export class WorkStore {
   readonly #tokens: Pick<ApiClient['tokens'], 'session'>;
@@ -41,7 +44,7 @@ export class WorkStore {
     this.#tokens = tokens;
   }
 
-  /** To be noted before a request whose reply holds works. */
+  /** Take this before a request whose reply holds works, and hand it to `put`. */
   get asking(): Asked {
     return { moment: presentMoment(), session: this.#tokens.session };
   }
@@ -51,7 +54,7 @@ export class WorkStore {
     return this.#hold(imageId).work;
   }
 
-  /** Not so for the works of a session that is over. */
+  /** False for the works of a session that is over. */
   has(work: Work): boolean {
     return this.#held.get(work.imageId)?.work === work;
   }
@@ -64,7 +67,7 @@ export class WorkStore {
       detailAskedAt: 0,
       rights: {},
     };
-    // An empty id names no work that another list could mean.
+    // Records without an id are not kept: they can't be told apart.
     if (imageId) this.#held.set(imageId, held);
     return held;
   }
@@ -76,7 +79,7 @@ export class WorkStore {
   put(json: JsonObject, { moment, session }: Asked, { isDetail = false } = {}): Work {
     const held = this.#hold(textOrEmpty(json.image_id));
     const { work } = held;
-    // What a guest was told says nothing of the user who has signed in since.
+    // Replies for a guest don't count for the user who has signed in since.
     if (held.session && held.session !== session && session.over.aborted) return work;
     batch(() => {
       if (held.session !== session) {
@@ -85,7 +88,7 @@ export class WorkStore {
         held.detailAskedAt = 0;
       }
       held.session = session;
-      // Answers may come in another order than their questions.
+      // Replies may arrive in another order than their requests went out.
       if (moment >= held.detailAskedAt) {
         const known = work.json.peek();
         const edited = Object.entries(known).filter(([key]) => (held.editedAt.get(key) ?? 0) > moment);
@@ -113,7 +116,7 @@ export class WorkStore {
     return work;
   }
 
-  /** Takes over what an edit has changed. What the viewer may do with the work and has given it stays. */
+  /** Takes over what an edit has changed. The viewer's rights, like and favourite stay. */
   mergedWithEdit(work: Work, edited: JsonObject): void {
     const { capabilities: _, ...changes } = edited;
     const { editedAt } = this.#hold(work.imageId);
@@ -129,7 +132,7 @@ export class WorkStore {
     try {
       return await held.changes.run(change);
     } catch (error) {
-      // Whether it was done, the next reply tells.
+      // The reply was lost: the next one about the work tells whether the change was made.
       if (error instanceof ApiError && error.fate === 'unknown') held.reactionsSession = undefined;
       throw error;
     }

@@ -28,7 +28,7 @@ const readTagChip = (tag: JsonObject): TagChip => ({
   tagId: jsonIntOrNull(tag.tag_id),
 });
 
-/** What the user has given a work, and how many like it. */
+/** The user's like and favourite of a work, and its number of likes. */
 export interface Reactions {
   readonly liked: boolean;
   readonly favorite: boolean;
@@ -53,7 +53,7 @@ export class Work {
   /** Deleted: every list leaves it out. */
   readonly gone: ReadonlySignal<boolean> = this.#gone;
   readonly #place = signal<ImagePlace | null | undefined>(undefined);
-  /** Null for nowhere; nothing while nobody has asked the service. */
+  /** `null` when the work has no place; `undefined` until that has loaded. */
   readonly place: ReadonlySignal<ImagePlace | null | undefined> = this.#place;
 
   readonly thumbUrl = computed(() => textOrEmpty(this.json.value.thumb_url) || this.imageUrl.value);
@@ -71,22 +71,22 @@ export class Work {
     this.imageId = imageId;
   }
 
-  /** Of its page within the app. */
+  /** The path of the work's page in the app. */
   get path(): string {
     return `/artwork/${this.imageId}`;
   }
 
-  /** What it shows, for those who can't see it. */
+  /** The description of the picture for screen readers. */
   get description(): string {
     return this.tags.value.map(({ name }) => name).join('、');
   }
 
-  /** Only what the service allows in so many words. */
+  /** True only for what the service explicitly allows. */
   can(capability: string): boolean {
     return asJsonMap(this.json.value.capabilities)[capability] === true;
   }
 
-  // What only the page of the work itself is told. Lists hold a thousand works: nothing is kept for these.
+  // Only the work's own page needs the fields below. They are no signals, to save memory in long lists.
 
   get isAiArtwork(): boolean {
     return this.json.value.is_ai_artwork === true;
@@ -120,7 +120,7 @@ export class Work {
     return parseShootingParams(this.json.value.shooting_params);
   }
 
-  /** Nothing when the service does not say it. */
+  /** `undefined` when the reply does not tell it. */
   get shootingParamsPublic(): boolean | undefined {
     const { shooting_params_public: isPublic } = this.json.value;
     return typeof isPublic === 'boolean' ? isPublic : undefined;
@@ -130,7 +130,7 @@ export class Work {
     return parsePoseGuidance(this.json.value);
   }
 
-  /** There is a picture to show, and it may be shown. */
+  /** Whether the work has a picture that may be shown. */
   get isDisplayable(): boolean {
     return !this.takenDown.value && this.thumbUrl.value !== '';
   }
@@ -139,7 +139,7 @@ export class Work {
     return { liked: this.liked.value, favorite: this.favorite.value, likeCount: this.likeCount.value };
   }
 
-  /** For the store of works alone, which knows what a reply may say. */
+  /** Takes over a reply. Only for `WorkStore`, which decides what a reply may change. */
   take(json: JsonObject): void {
     this.#json.value = json;
   }

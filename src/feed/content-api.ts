@@ -21,7 +21,7 @@ export const readTagMatches = (list: unknown): TagMatch[] =>
     return tagId === undefined ? [] : { tagId, name: textOrEmpty(name) };
   });
 
-/** What a keyword means to the service. */
+/** The tags that the service finds for a keyword. */
 export interface KeywordSearchResult {
   readonly matched: readonly TagMatch[];
   /** The tag to search for. */
@@ -36,7 +36,10 @@ export interface ArticlePage {
   readonly hasMore: boolean;
 }
 
-/** The requests behind the feed, the search and the articles. A reply fails only when it says so. */
+/**
+ * The requests behind the feed, the search and the articles. Replies may lack `ok`: only `ok: false` counts
+ * as a failure.
+ */
 export class ContentApi {
   readonly #api: ApiClient;
 
@@ -63,7 +66,7 @@ export class ContentApi {
     return { matched: readTagMatches(reply.matched), bestTagId: jsonIntOrNull(reply.best_tag_id) };
   }
 
-  /** What others chose together with these tags. */
+  /** Tags that others have searched together with these. */
   async fetchRelatedTags(tagIds: readonly number[], signal?: AbortSignal): Promise<readonly TagMatch[]> {
     const tags = tagIds.filter((id) => id >= 1).slice(0, mostRelatedTo);
     if (tags.length === 0) return [];
@@ -77,7 +80,7 @@ export class ContentApi {
     return parseRegionList((await this.#api.requestJson('GET', '/api/regions', options)).items);
   }
 
-  /** What people search for at present. */
+  /** The tags that are searched most at present. */
   async fetchTrendingTags(signal?: AbortSignal): Promise<readonly TagMatch[]> {
     const options = { requireOk: false, query: { limit: '8', lang: 'zh' }, signal };
     return readTagMatches((await this.#api.requestJson('GET', '/api/tags/trending', options)).items);

@@ -2,7 +2,7 @@ import type { SortMode } from '../ui/inputs/choices.tsx';
 
 export type FeedSort = SortMode;
 
-/** What an image search asks for. */
+/** The parameters of an image search. */
 export interface FeedQuery {
   readonly sort: FeedSort;
   /** Gives one random order over all pages; 0 for the orders that need none. */

@@ -26,7 +26,7 @@ export class ProfileApi {
     this.#client = client;
   }
 
-  /** Who is signed in. */
+  /** The id of the signed-in user. */
   async fetchOwnUserId(signal?: AbortSignal): Promise<number> {
     const reply = await this.#client.requestJson('GET', '/api/user/handle', { signal });
     const uid = jsonIntOrNull(reply.uid) ?? 0;
@@ -43,7 +43,7 @@ export class ProfileApi {
     return profile;
   }
 
-  /** One page of a profile's list, whose path the profile names. */
+  /** One page of a profile's list. `path` comes from the profile's reply. */
   fetchListPage(path: string, cursor?: string, signal?: AbortSignal): Promise<ImagePage> {
     return fetchImagePage(this.#client, path, cursor, { requireOk: false, signal });
   }

@@ -1,6 +1,6 @@
 import css from './hidden-picture.module.css';
 
-/** In the place of a picture that was taken down, or that its owner keeps to himself by now. */
+/** Replaces a picture that was taken down, or that its owner has made private. */
 export const HiddenPicture = () => (
   <span class={css.hidden}>
     <span class={css.note}>

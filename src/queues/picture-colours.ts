@@ -11,7 +11,7 @@ export class PictureColours {
   readonly #app: Pick<AppScope, 'api' | 'images'>;
   readonly #found = new Map<string, Signal<readonly string[]>>();
   readonly #done = new Set<string>();
-  /** On the page each picture would hold up whoever is typing. */
+  /** In a worker, as the search would block the page while the user types. */
   readonly #worker = new WorkerCalls<ColoursFunctions>(
     () => new Worker(new URL('./colours-worker.ts', import.meta.url), { type: 'module' }),
   );
@@ -21,14 +21,17 @@ export class PictureColours {
     this.#app = app;
   }
 
-  /** Of the picture with this link; empty until they are known. Each picture has its own list to be drawn by. */
+  /**
+   * The colours of the picture with this link; empty until they are found. Each picture has a signal of its
+   * own, so that only its row is redrawn.
+   */
   of(link: string): ReadonlySignal<readonly string[]> {
     const list = this.#found.get(link) ?? signal(none);
     this.#found.set(link, list);
     return list;
   }
 
-  /** Looks at those of the items that may be seen, each link once, until it is told to stop. */
+  /** Finds the colours of all visible items, each link once, until `stop` aborts. */
   async find(items: readonly PlanItem[], stop: AbortSignal): Promise<void> {
     this.#searches++;
     try {
@@ -50,12 +53,12 @@ export class PictureColours {
     }
   }
 
-  /** Nothing for a picture that cannot be had now. */
+  /** `undefined` for a picture that can't be loaded now. */
   async #coloursOf(link: string): Promise<readonly string[] | undefined> {
     const { api, images } = this.#app;
     const url = api.hosts.parseTrustedUrl(link);
     if (!url) return none;
-    // The picture's own tile may leave the screen, and would take the load with it.
+    // Otherwise the load would be cancelled when the picture's tile leaves the screen.
     images.retain(url);
     try {
       return await this.#worker.call('findColours', [await images.load(url)]);

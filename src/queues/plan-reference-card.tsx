@@ -10,7 +10,7 @@ import css from './plan-reference-card.module.css';
 import { typeLooks } from './reference-queue.ts';
 import type { PlanItem } from './shoot-plan.ts';
 
-/** How high a picture may stand here, whatever its own form. */
+/** The picture's proportions, within limits. */
 const ratioOf = ({ aspectRatio }: PlanItem): number =>
   aspectRatio > 0 ? Math.min(Math.max(aspectRatio, 0.4), 2.5) : 0.75;
 
@@ -57,12 +57,12 @@ export function ShootPlanReferenceCard({ item, colours }: ReferenceCardProps) {
   );
 }
 
-/** Where people stand before their subject, grey alone would leave them guessing. */
+/** Tells a failed load: during a shoot, a grey area alone would leave people guessing. */
 const Picture = (props: { link: string; label: string }) => (
   <MediaImageView {...props} {...useToldFailure()} width="100%" height="100%" />
 );
 
-/** Stands for itself: colours that arrive draw no more than this row. */
+/** A component of its own, so that colours that arrive redraw only this row. */
 function Swatches({ index, link, colours }: { index: number; link: string; colours: PictureColours }) {
   const found = colours.of(link).value;
   if (found.length === 0) return null;
@@ -96,7 +96,7 @@ function Pose({ points }: { points: readonly string[] }) {
 }
 
 function Lighting({ link }: { link: string }) {
-  // Its form is known once it is there, and kept while it is far from the screen.
+  // The diagram's proportions, known once it has loaded. They stay when it is removed far from the screen.
   const [ratio, setRatio] = useState(1.5);
   if (link === '') return null;
   return (

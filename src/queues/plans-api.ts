@@ -26,14 +26,14 @@ export class PlansApi {
     return readShootPlan(await this.client.requestJson('GET', planPath(queueId), { query: zh, signal }));
   }
 
-  /** Saves over the revision that the form was read from, and gives the new one. */
+  /** Replaces the revision that the form was read from, and returns the new one. */
   async saveShootPlan(queueId: number, plan: PlanFields, revision: number): Promise<number> {
     const body = { fields: writePlanFields(plan), revision };
     const reply = await this.client.requestJson('PUT', planPath(queueId), { body });
     return jsonIntOrNull(reply.revision) ?? revision;
   }
 
-  /** The only time that the link's address is told. */
+  /** Makes a new link, and gives its address: no later reply tells that. */
   async createPlanShare(queueId: number, days: number) {
     const path = `${planPath(queueId)}/share`;
     const share = asJsonMap((await this.client.requestJson('POST', path, { body: { days } })).share);
@@ -45,7 +45,7 @@ export class PlansApi {
     return readPlanShare(asJsonMap(share));
   }
 
-  /** What stands behind a shared link; nobody has to sign in for it. */
+  /** The plan behind a shared link; it can be read without signing in. */
   async fetchSharedPlan(token: string, signal?: AbortSignal) {
     const path = `/api/app/v1/plans/${encodeURIComponent(token)}`;
     return readSharedPlan(await this.client.requestJson('GET', path, { signal }));
@@ -56,7 +56,7 @@ export class PlansApi {
     return readConditions(await this.client.requestJson('GET', '/api/shoot-plans/conditions', options));
   }
 
-  /** What better advice costs, as a sentence. */
+  /** What the AI's advice costs, as a sentence. */
   async fetchPolishPrice(signal?: AbortSignal): Promise<string> {
     const options = { query: { task: 'shoot_plan_polish' }, signal };
     const reply = await this.client.requestJson('GET', '/api/app/v1/billing/ai/estimate', options);

@@ -8,11 +8,11 @@ interface QueueNameFieldProps {
   readonly name: Signal<string>;
   readonly hint?: string;
   readonly onSubmit?: () => void;
-  /** Stands below the field. */
+  /** What is wrong with the name, shown below the field. */
   readonly fault?: string;
 }
 
-/** A queue's name, with how much of it is used up. */
+/** The field for a queue's name, with a count of its characters. */
 export function QueueNameField({ name, hint, onSubmit, fault }: QueueNameFieldProps) {
   return (
     <>

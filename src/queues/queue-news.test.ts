@@ -46,7 +46,7 @@ test.each<[string, (app: AppScope) => unknown]>([
   asked = 0;
   await findOut(app);
   await vi.waitFor(() => expect([list.own.value, page.reply.value]).toEqual([[], undefined]));
-  // Screens that heard of it don't wake each other.
+  // Both screens have loaded again because of the news. That must not make them reload each other endlessly.
   await new Promise((done) => setTimeout(done, 50));
   expect(asked).toBeLessThan(10);
 });

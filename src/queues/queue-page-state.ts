@@ -7,8 +7,8 @@ import { handleMiniAppApiError } from '../state/screen-recovery.ts';
 import { tellQueueChanged } from './queue-news.ts';
 
 /**
- * A page or sheet of one queue. When a load or a save of its own finds that the queue is gone, the other screens
- * look too; what it only hears from them it doesn't pass on, or they would wake each other without end.
+ * A page or sheet of one queue. When its own load or save finds that the queue is gone, it tells the other
+ * screens, which load again. News from them isn't passed on, or they would wake each other without end.
  */
 export abstract class QueuePageState<Reply> extends PageState<Reply> {
   readonly queueId: number;

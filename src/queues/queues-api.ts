@@ -10,14 +10,14 @@ import {
   tells,
   textOrEmpty,
 } from '../values/json.ts';
-import { readQueueMembers, readQueueUser } from './members/queue-members.ts';
+import { type QueueMembers, readQueueMembers, readQueueUser } from './members/queue-members.ts';
 import { type ReferenceType, readPickerItem, readQueue, readQueueItem } from './reference-queue.ts';
 
-const queuesPath = '/api/reference-queues';
+const queuesEndpoint = '/api/reference-queues';
 const zh = { lang: 'zh' };
 
 const readLists = (reply: JsonObject) => ({
-  /** In the order that the user has given them. */
+  /** The user's own queues, in the user's order. */
   own: asJsonMapList(reply.queues).map(readQueue),
   shared: asJsonMapList(reply.shared_queues).map(readQueue),
 });
@@ -36,9 +36,12 @@ const readPickerPage = (reply: JsonObject) => ({
   room: jsonIntOrNull(asJsonMap(reply.queue).remaining),
 });
 
+const membersIn = (reply: JsonObject): QueueMembers | undefined =>
+  tells(reply, 'members') ? readQueueMembers(reply) : undefined;
+
 export interface QueueChange {
   readonly name: string;
-  /** What stays, in its new order. */
+  /** The pictures that stay, in their new order. */
   readonly imageIds: readonly string[];
   readonly removedImageIds: readonly string[];
   readonly referenceTypes: Readonly<Record<string, ReferenceType>>;
@@ -53,12 +56,12 @@ export class QueuesApi {
   }
 
   async fetchReferenceQueues(signal?: AbortSignal): Promise<QueueLists> {
-    return readLists(await this.client.requestJson('GET', queuesPath, { signal }));
+    return readLists(await this.client.requestJson('GET', queuesEndpoint, { signal }));
   }
 
-  /** Gives the new queue's id. */
+  /** Returns the new queue's id. */
   async createReferenceQueue(name: string): Promise<number> {
-    const reply = await this.client.requestJson('POST', queuesPath, { body: { name } });
+    const reply = await this.client.requestJson('POST', queuesEndpoint, { body: { name } });
     const { id } = readQueue(recordOf(reply, 'queue'));
     if (id < 1) throw new ApiError(502, 'bad_response', '队列没有建好，请稍后重试。');
     return id;
@@ -66,12 +69,12 @@ export class QueuesApi {
 
   async saveQueueOrder(queueIds: readonly number[], previousIds: readonly number[]): Promise<void> {
     const body = { queue_ids: queueIds, previous_queue_ids: previousIds };
-    await this.client.requestJson('PUT', `${queuesPath}/order`, { body });
+    await this.client.requestJson('PUT', `${queuesEndpoint}/order`, { body });
   }
 
   async fetchReferenceQueue(queueId: number, signal?: AbortSignal): Promise<QueueWithItems> {
     const options = { query: zh, signal };
-    return readWithItems(await this.client.requestJson('GET', `${queuesPath}/${queueId}`, options));
+    return readWithItems(await this.client.requestJson('GET', `${queuesEndpoint}/${queueId}`, options));
   }
 
   async updateReferenceQueue(queueId: number, change: QueueChange): Promise<void> {
@@ -81,60 +84,63 @@ export class QueuesApi {
       removed_image_ids: change.removedImageIds,
       reference_types: change.referenceTypes,
     };
-    await this.client.requestJson('PATCH', `${queuesPath}/${queueId}`, { query: zh, body });
+    await this.client.requestJson('PATCH', `${queuesEndpoint}/${queueId}`, { query: zh, body });
   }
 
   async deleteReferenceQueue(queueId: number): Promise<void> {
-    await this.client.requestJson('DELETE', `${queuesPath}/${queueId}`);
+    await this.client.requestJson('DELETE', `${queuesEndpoint}/${queueId}`);
   }
 
   async fetchQueueMembers(queueId: number, signal?: AbortSignal) {
-    const path = `${queuesPath}/${queueId}/members`;
+    const path = `${queuesEndpoint}/${queueId}/members`;
     return readQueueMembers(await this.client.requestJson('GET', path, { signal }));
   }
 
-  /** Gives the members as they are now. */
-  async addQueueMember(queueId: number, userId: number) {
-    const path = `${queuesPath}/${queueId}/members`;
-    const reply = await this.client.requestJson('POST', path, { body: { user_id: userId } });
-    return tells(reply, 'members') ? readQueueMembers(reply) : this.fetchQueueMembers(queueId);
+  /** Gives the members as they are now; `undefined` when the reply says only that it is done. */
+  async addQueueMember(queueId: number, userId: number): Promise<QueueMembers | undefined> {
+    const path = `${queuesEndpoint}/${queueId}/members`;
+    return membersIn(await this.client.requestJson('POST', path, { body: { user_id: userId } }));
   }
 
-  /** Gives the members as they are now. */
-  async removeQueueMember(queueId: number, userId: number) {
-    const reply = await this.#endMembership(queueId, userId);
-    return tells(reply, 'members') ? readQueueMembers(reply) : this.fetchQueueMembers(queueId);
+  /** Gives the same as `addQueueMember`. */
+  async removeQueueMember(queueId: number, userId: number): Promise<QueueMembers | undefined> {
+    return membersIn(await this.#endMembership(queueId, userId));
   }
 
-  /** The user no longer wants to share it. */
+  /** Ends the user's own membership. */
   async leaveQueue(queueId: number, userId: number): Promise<void> {
     await this.#endMembership(queueId, userId);
   }
 
   #endMembership(queueId: number, userId: number): Promise<JsonObject> {
-    return this.client.requestJson('DELETE', `${queuesPath}/${queueId}/members/${userId}`);
+    return this.client.requestJson('DELETE', `${queuesEndpoint}/${queueId}/members/${userId}`);
   }
 
   async fetchQueueFans(queueId: number, search: string, signal?: AbortSignal) {
     const options = { ...(search && { query: { q: search } }), signal };
-    const { fans } = await this.client.requestJson('GET', `${queuesPath}/${queueId}/fans`, options);
+    const { fans } = await this.client.requestJson('GET', `${queuesEndpoint}/${queueId}/fans`, options);
     return asJsonMapList(fans).map(readQueueUser);
   }
 
-  /** One page of what can be added; `query` says from where, by which filter, and after which page. */
+  /** One page of pictures that can be added. `query` has the source, the filter and the cursor. */
   async fetchPickerPage(queueId: number, query: Readonly<Record<string, string>>, signal?: AbortSignal) {
     const options = { query, signal };
-    return readPickerPage(await this.client.requestJson('GET', `${queuesPath}/${queueId}/picker`, options));
+    return readPickerPage(
+      await this.client.requestJson('GET', `${queuesEndpoint}/${queueId}/picker`, options),
+    );
   }
 
-  /** How many were added, and how many are no longer to be had. Those that were in already count as neither. */
+  /**
+   * Gives how many were added, and how many are no longer available. Pictures that were in the queue already
+   * count as neither.
+   */
   async addQueueItems(
     queueId: number,
     imageIds: readonly string[],
     type: ReferenceType,
   ): Promise<{ added: number; skipped: number }> {
     const body = { image_ids: imageIds, reference_type: type, ...zh };
-    const reply = await this.client.requestJson('POST', `${queuesPath}/${queueId}/items`, { body });
+    const reply = await this.client.requestJson('POST', `${queuesEndpoint}/${queueId}/items`, { body });
     return { added: jsonIntOr(reply.added, 0), skipped: asStringList(reply.skipped).length };
   }
 }

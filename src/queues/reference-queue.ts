@@ -7,13 +7,13 @@ import {
   textOrEmpty,
 } from '../values/json.ts';
 
-/** What a picture in a queue is a reference for, in the order in which every screen names them. */
+/** What a picture in a queue is a reference for, in the order in which all screens list the types. */
 export const referenceTypes = ['pose', 'composition', 'lighting'] as const;
 export type ReferenceType = (typeof referenceTypes)[number];
 
 interface TypeLook {
   readonly label: string;
-  /** Over all pictures of the type. */
+  /** The heading over all pictures of the type. */
   readonly title: string;
   readonly colour: string;
 }
@@ -24,7 +24,7 @@ export const typeLooks: Readonly<Record<ReferenceType, TypeLook>> = {
   lighting: { label: '灯光', title: '布光参考', colour: '#EA6532' },
 };
 
-/** Whatever the service calls a type that is none of these counts as a pose. */
+/** A type that the app doesn't know counts as a pose. */
 export const readReferenceType = (value: unknown): ReferenceType =>
   referenceTypes.find((type) => type === value) ?? 'pose';
 
@@ -34,7 +34,7 @@ export const readQueueItem = (json: JsonObject) => ({
   type: readReferenceType(json.reference_type),
   imageUrl: textOrEmpty(json.image_url),
   thumbUrl: textOrEmpty(json.thumb_url),
-  /** It was taken down, or is no longer to be seen by this user: only its place in the queue is left. */
+  /** The picture was taken down, or its owner has made it private. It keeps its place in the queue. */
   isHidden: json.image_url === '',
   aspectRatio: jsonToDouble(json.aspect_ratio),
   tags: asJsonMapList(json.tags).map((tag) => ({
@@ -44,7 +44,7 @@ export const readQueueItem = (json: JsonObject) => ({
   hasLighting: json.has_lighting === true,
   /** The diagram of the lights. */
   lightingUrl: json.has_lighting === true ? textOrEmpty(json.lighting_url) : '',
-  /** For the store of works. */
+  /** The raw record, for the store of works. */
   json,
 });
 export type QueueItem = Readonly<ReturnType<typeof readQueueItem>>;
@@ -75,12 +75,12 @@ export const readQueue = (json: JsonObject) => ({
 });
 export type ReferenceQueue = Readonly<ReturnType<typeof readQueue>>;
 
-export const queuesPath = '/mini-apps/reference-queues';
-export const queuePath = (queueId: number): string => `${queuesPath}/${queueId}`;
+export const queueListPath = '/mini-apps/reference-queues';
+export const queuePath = (queueId: number): string => `${queueListPath}/${queueId}`;
 
 export const longestQueueName = 20;
 
-/** What is wrong with a queue's name, without the blanks around it; empty when nothing is. */
+/** What is wrong with a queue's trimmed name; empty when nothing is. */
 export function queueNameFault(name: string): string {
   if (name === '') return '队列名称';
   return [...name].length > longestQueueName ? `最多 ${longestQueueName} 个字符` : '';

@@ -1,4 +1,4 @@
 import { PillTag } from '../ui/pages/cards.tsx';
 
-/** More people than one use this queue. */
+/** Marks a queue that several people use. */
 export const SharingBadge = () => <PillTag text="已共享" fill="var(--fill-selected)" colour="var(--ink)" />;

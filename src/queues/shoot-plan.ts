@@ -16,17 +16,17 @@ export const longestProp = 40;
 
 const readProp = ({ text, done }: JsonObject) => ({
   text: textOrEmpty(text),
-  /** Packed already. */
+  /** The prop is packed. */
   done: done === true,
 });
 export type PlanProp = Readonly<ReturnType<typeof readProp>>;
 
-/** What is planned for the shoot of a queue. */
+/** The fields of a shoot plan. */
 export function readPlanFields(value: unknown) {
   const fields = asJsonMap(value);
   const props: readonly PlanProp[] = asJsonMapList(fields.props).map(readProp);
   return {
-    /** "YYYY-MM-DD"; empty while it is open. */
+    /** "YYYY-MM-DD"; empty until a day is chosen. */
     shootDate: textOrEmpty(fields.shoot_date),
     place: readImagePlace(fields.place),
     character: textOrEmpty(fields.character),
@@ -37,7 +37,7 @@ export function readPlanFields(value: unknown) {
 }
 export type PlanFields = Readonly<ReturnType<typeof readPlanFields>>;
 
-/** As the service takes them, always with the same keys in the same order. */
+/** The fields as the service expects them, always with the same keys in the same order. */
 export const writePlanFields = ({ place, ...fields }: PlanFields): JsonObject => ({
   shoot_date: fields.shootDate,
   place: place && {
@@ -52,7 +52,7 @@ export const writePlanFields = ({ place, ...fields }: PlanFields): JsonObject =>
   notes: fields.notes.trim(),
 });
 
-/** Two plans with the same signature say the same: a place is the same whatever it is called by now. */
+/** Equal for plans with the same content. A place that was only renamed counts as the same. */
 export function shootPlanSignature(fields: PlanFields): string {
   const { shoot_date, character, costume, notes } = writePlanFields(fields);
   const props = fields.props.map(({ text, done }) => [text, done]);
@@ -62,7 +62,7 @@ export function shootPlanSignature(fields: PlanFields): string {
 /** The link that shows a plan to others. */
 export const readPlanShare = (json: JsonObject) => ({
   isActive: json.active === true,
-  /** In seconds. */
+  /** When the link expires, in seconds. */
   expiresAt: jsonIntOrNull(json.expires_at),
   days: jsonIntOrNull(json.days),
 });
@@ -106,14 +106,14 @@ export function readShootPlan(reply: JsonObject) {
   const meta = asJsonMap(plan.meta);
   const id = textOrEmpty(plan.plan_id);
   return {
-    /** Empty while the service has none for it. */
+    /** Empty until the service has stored the plan. */
     id: id === 'null' ? '' : id,
     revision: jsonIntOrNull(plan.revision) ?? 0,
     queueName: textOrEmpty(asJsonMap(reply.queue).name),
     fields: readPlanFields(plan.fields),
     items: readPlanItems(reply.items, reply.tag_labels),
     share: readPlanShare(asJsonMap(plan.share)),
-    /** What the conditions depend on beside the form. */
+    /** What the request for the weather and light needs beside the form's fields. */
     scene: {
       start: textOrEmpty(meta.start),
       end: textOrEmpty(meta.end),
@@ -124,7 +124,7 @@ export function readShootPlan(reply: JsonObject) {
     /** Advice that an AI has written. */
     polished: asStringList(asJsonMap(reply.polished).items),
     canPrint: membership.print_allowed === true,
-    /** How long a link may live, with what only members may choose. */
+    /** For how many days a link can be valid; some choices are only for members. */
     shareDays: asJsonMapList(membership.share_days).map(({ days, allowed }) => ({
       days: jsonIntOrNull(days),
       isAllowed: allowed === true,
@@ -136,12 +136,12 @@ export type ShootPlan = Readonly<ReturnType<typeof readShootPlan>>;
 /** A plan that stands open in its editor, for what opens over it. */
 export interface OpenPlan {
   readonly queueId: number;
-  /** The service's last word on it. */
+  /** The plan as the service has it. */
   readonly reply: ReadonlySignal<ShootPlan | undefined>;
-  /** The form as it stands, saved or not, as the service takes it. */
+  /** The form's present content, saved or not, as the service expects it. */
   readonly body: JsonObject;
   /** Waits for a save that runs and saves what is left. Fails with the reason why it can't. */
   saveRest(): Promise<void>;
-  /** The plan's link was made or ended; the plan itself stands on the service since. */
+  /** Takes over the plan's link after it was made or revoked. */
   takeShare(share: PlanShare): void;
 }

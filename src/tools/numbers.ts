@@ -11,7 +11,7 @@ export function typedNumber(text: string): number | undefined {
   return Number.isFinite(number) ? number : undefined;
 }
 
-/** With at most that many decimals, halves up; a dash for what is no number. */
+/** The number with at most `decimals` decimals, halves rounded up; a dash for `NaN`. */
 export function formatDecimal(decimals: number, value: number): string {
   const factor = 10 ** decimals;
   return Number.isFinite(value) ? String(roundHalfUp(value * factor) / factor) : '—';

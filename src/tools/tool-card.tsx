@@ -4,7 +4,7 @@ import css from './tool-card.module.css';
 
 interface ToolCardProps {
   readonly title?: string;
-  /** Stands beside the title. */
+  /** Shown beside the title. */
   readonly trailing?: ComponentChildren;
   readonly children: ComponentChildren;
   readonly testId?: string;

@@ -2,7 +2,7 @@
 uniform float seed;
 uniform vec3 zenith;
 uniform vec3 horizon;
-uniform float lit; // how many windows are
+uniform float lit; // the share of windows with light
 uniform float wheel; // where a big wheel turns, from 0 to 1; below 0 for none
 
 vec3 skyAt(vec2 p) {

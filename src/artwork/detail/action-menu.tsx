@@ -16,7 +16,7 @@ interface DetailMenuItem {
   readonly action: () => void;
 }
 
-/** What can be done with the picture shown, as far as it is known by now. */
+/** The menu for the picture shown. Entries appear once the work's details have loaded. */
 function actionMenuItems(
   app: AppScope,
   state: ArtworkDetailState,

@@ -15,7 +15,7 @@ export const showAddToQueueSheet = (props: Omit<AddToQueueOptions, 'onClose'>) =
 
 export function AddToQueueSheet(props: AddToQueueOptions) {
   const app = useAppScope();
-  // A queue that was made there can take the work.
+  // Loads again when the user comes back from "管理例图队列", where new queues are made.
   const state = useFollowingState(() => new AddToQueueSheetState(app, props));
   return (
     <>

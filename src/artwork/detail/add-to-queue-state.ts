@@ -9,11 +9,11 @@ import { queueAdditions } from '../queue-additions.ts';
 export interface AddToQueueOptions {
   readonly imageId: string;
   readonly onClose: () => void;
-  /** Why a queue has not taken the work. */
+  /** Called when the work could not be added to a queue. */
   readonly onError: (error: ApiError) => unknown;
 }
 
-/** The user's queues of references, one of which takes the work in. */
+/** The user's reference queues, to add the work to one of them. */
 export class AddToQueueSheetState extends PageState<readonly QueueChoice[]> {
   readonly #api: ArtworkApi;
   readonly #tokens: Pick<AppScope['api']['tokens'], 'session'>;
@@ -32,7 +32,7 @@ export class AddToQueueSheetState extends PageState<readonly QueueChoice[]> {
     return this.#api.fetchQueueChoices(signal);
   }
 
-  /** How it ended is told also when the sheet was pushed away meanwhile, but to nobody else who has signed in. */
+  /** Tells the result also after the sheet was closed, but not when somebody else has signed in meanwhile. */
   async addToQueue(queue: QueueChoice): Promise<void> {
     if (this.#addingTo.peek()) return;
     const { imageId, onClose, onError } = this.#options;
@@ -48,7 +48,8 @@ export class AddToQueueSheetState extends PageState<readonly QueueChoice[]> {
       onClose();
       if (!(error instanceof ApiError)) throw error;
       if (session.over.aborted && !error.isSessionEnded) return;
-      // It may have joined all the same, or the queue is gone.
+      // The work may have been added although the reply was lost, or the queue was deleted: its screens load
+      // again.
       if (error.fate === 'unknown' || error.status === 404) queueAdditions.tell(Number(queue.queueId));
       onError(error);
     } finally {

@@ -22,7 +22,7 @@ export interface ArtworkDetailProps extends WorkOrigin {
   readonly onClose: () => void;
 }
 
-/** One work, large, over its whole list. */
+/** The page of one work; a swipe leads to the next one of its list. */
 export function ArtworkDetailScreen({ source, query, ...page }: ArtworkDetailProps) {
   const app = useAppScope();
   const state = useFollowingState(() => new ArtworkDetailState(app, { ...page, afterDrawing }));
@@ -30,13 +30,13 @@ export function ArtworkDetailScreen({ source, query, ...page }: ArtworkDetailPro
   const element = useRef<HTMLDivElement>(null);
   useEffect(() => colourStatusBar(night), []);
   useRetries(element, () => void state.load());
-  // Keys count from the start, not only once a button has the focus.
+  // So that the arrow keys work at once, before a button has the focus.
   useLayoutEffect(() => element.current!.focus({ preventScroll: true }), []);
   const followKeys = ({ key }: KeyboardEvent) => {
     if (key === 'ArrowLeft' || key === 'ArrowRight') state.show(key === 'ArrowLeft' ? -1 : 1);
   };
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: who has no finger to swipe with turns with the keys.
+    // biome-ignore lint/a11y/noStaticElementInteractions: the arrow keys are for those who can't swipe.
     <div ref={element} class={css.page} tabIndex={-1} onKeyDown={followKeys}>
       <h1 class="for-readers" id={usePageTitleId()}>
         作品
@@ -66,6 +66,6 @@ function Counter({ state }: { state: ArtworkDetailState }) {
   );
 }
 
-/** One frame to draw what has changed, and the next to go on from there. */
+/** Two frames: the first draws the change, the second begins after that. */
 const afterDrawing = (listener: () => void) =>
   void requestAnimationFrame(() => requestAnimationFrame(listener));

@@ -50,7 +50,7 @@ test('the picture follows a finger, also when it lies on its side, and only one 
   await expect.element(on('stage-a')).toBeVisible();
   await on('detail-more').click();
   await on('menu-rotate').click();
-  // For a moment a closed menu lets taps pass.
+  // Just after a menu closes, taps are ignored for a moment.
   const stage = on('detail-stage').element();
   await expect.poll(() => stage.contains(document.elementFromPoint(300, 300))).toBe(true);
   const { width, height } = placeOf('stage-a');
@@ -97,7 +97,7 @@ test('the sheet follows a finger and settles by its speed; the tap that ends a d
   await expect.element(on('detail-mbar-like')).toBeVisible();
   const top = () => Math.round(placeOf('detail-sheet').top + 44);
   expect([top(), on('detail-full').elements().length]).toEqual([696, 0]);
-  // From the heart, quickly and not far.
+  // Beginning on the like button, quickly and not far.
   const { x, y } = placeOf('detail-mbar-like');
   await dragFinger([x + 20, y + 20], [x + 20, y - 120]);
   await expect.poll(top).toBe(178);

@@ -25,7 +25,7 @@ const listed = (image_id: string, more: JsonObject = {}): JsonObject => ({
   ...more,
 });
 
-/** The page over three works of one person. `answer` goes before what the service says as a rule. */
+/** The page over three works of one person. `answer` replaces single replies of the service. */
 async function openPage(
   answer: (key: string) => TestAnswer | Promise<TestAnswer> | undefined = () => undefined,
   isGuest = false,
@@ -57,7 +57,7 @@ async function openPage(
     onClose,
     afterDrawing: (listener) => listener(),
   });
-  /** What was asked since the last look. */
+  /** The requests since the last call. */
   const news = () => asked.splice(0).sort();
   return { app, phone, session, recovered, works, images, state, onClose, news };
 }

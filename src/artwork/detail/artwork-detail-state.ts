@@ -13,7 +13,7 @@ interface DetailPage {
   readonly images: readonly Work[];
   readonly initialIndex: number;
   readonly onClose: () => void;
-  /** Calls back once what stands now has been drawn. */
+  /** Calls back once the browser has drawn the present state. */
   readonly afterDrawing: (listener: () => void) => void;
 }
 
@@ -23,7 +23,7 @@ export class ArtworkDetailState extends ScreenState {
   readonly #onClose: () => void;
   readonly #currentImage: Signal<Work>;
   readonly currentImage: ReadonlySignal<Work>;
-  /** A deleted one leaves the row, but not from under the user's eyes. */
+  /** Deleted works leave the list, except the one on display. */
   readonly images: ReadonlySignal<readonly Work[]>;
   readonly index = computed(() => this.images.value.indexOf(this.currentImage.value));
   readonly #mirrored = signal(false);
@@ -37,7 +37,7 @@ export class ArtworkDetailState extends ScreenState {
   readonly loader: WorkLoader;
   readonly #actions = new Map<Work, WorkActions>();
   #runningActions = 0;
-  /** Somebody has signed in: what the page knows was told to a guest. */
+  /** A guest has signed in: the page must reload, as it still shows the replies for a guest. */
   #reloadPending = false;
 
   constructor(app: AppScope, { images, initialIndex, onClose, afterDrawing }: DetailPage) {
@@ -67,7 +67,7 @@ export class ArtworkDetailState extends ScreenState {
 
   readonly #isInFront = (work: Work): boolean => this.isShown && work === this.currentImage.peek();
 
-  /** What has failed before is asked again. */
+  /** Loads what is still missing of the work, also what failed before. */
   async load(): Promise<void> {
     await this.loader.load(this.currentImage.peek());
   }
@@ -101,7 +101,7 @@ export class ArtworkDetailState extends ScreenState {
     this.#quarterTurns.value = (this.#quarterTurns.peek() + 1) % 4;
   }
 
-  /** What can be done with a work, and is being done. */
+  /** Each work keeps its actions: one may still be running when the user comes back to it. */
   actionsOf(work: Work): WorkActions {
     const actions =
       this.#actions.get(work) ??
@@ -117,7 +117,10 @@ export class ArtworkDetailState extends ScreenState {
     return actions;
   }
 
-  /** The answer to an action must not be overtaken by what the page asks anew after signing in. */
+  /**
+   * Runs an action on which a guest may sign in. The page reloads only after it: an earlier reply could undo
+   * its result.
+   */
   async #during(action: () => Promise<unknown>): Promise<void> {
     this.#runningActions++;
     try {

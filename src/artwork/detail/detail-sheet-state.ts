@@ -8,22 +8,25 @@ export interface SheetHeights {
   readonly expanded: number;
 }
 
-/** Pixels a millisecond: a flick decides, wherever the sheet stands. */
+/**
+ * Pixels per millisecond. A faster finger opens or closes the sheet by its direction, however far it has
+ * moved.
+ */
 const flick = 0.6;
 
 /** The sheet over the picture: a bar at its foot, or the whole panel. It follows a finger between the two. */
 export class DetailSheetState {
-  /** One for the handle and the bar: a second finger on the other one changes nothing. */
+  /** Shared by the handle and the bar, so that a second finger on the other one is ignored. */
   readonly tracker = new AxisDragTracker('vertical');
   readonly #isExpanded = signal(false);
   readonly isExpanded: ReadonlySignal<boolean> = this.#isExpanded;
   readonly #dragHeight = signal<number | undefined>(undefined);
-  /** Nothing unless a finger holds the sheet. */
+  /** The sheet's height while a finger drags it, else `undefined`. */
   readonly dragHeight: ReadonlySignal<number | undefined> = this.#dragHeight;
   readonly #isPanelShown = signal(false);
-  /** Also while the sheet is on its way down; at rest there is only the bar. */
+  /** The panel is also drawn while the sheet slides down. A closed sheet has only the bar. */
   readonly isPanelShown: ReadonlySignal<boolean> = this.#isPanelShown;
-  /** As they were when the drag began. */
+  /** The sheet's heights when the drag began. */
   #heights: SheetHeights = { now: 0, collapsed: 0, expanded: 1 };
 
   setExpanded(isExpanded: boolean): void {
@@ -37,14 +40,14 @@ export class DetailSheetState {
     this.setExpanded(!this.#isExpanded.peek());
   }
 
-  /** What a tap on the sheet's bars does. The one that ends a drag is none. */
+  /** A click handler that ignores the click at the end of a drag. */
   onTap(action: () => void): () => void {
     return () => {
       if (!this.tracker.justEnded) action();
     };
   }
 
-  /** `way`: downwards from where the finger came down. It may catch a sheet that is on its way. */
+  /** `way`: how far the finger has moved down. It may have caught the sheet while that was still sliding. */
   drag(way: number, measure: () => SheetHeights): void {
     if (this.#dragHeight.peek() === undefined) this.#heights = measure();
     const { now, collapsed, expanded } = this.#heights;
@@ -61,7 +64,7 @@ export class DetailSheetState {
     batch(() => {
       this.#dragHeight.value = undefined;
       this.setExpanded(isUp);
-      // It has no way left, and so no end of one to wait for.
+      // The sheet is down already: no transition follows at whose end `rest` would hide the panel.
       if (!isUp && height - collapsed < 0.5) this.#isPanelShown.value = false;
     });
   }

@@ -8,10 +8,10 @@ import type { ArtworkDetailState } from './artwork-detail-state.ts';
 import css from './detail-sheet.module.css';
 import { InfoPanel } from './info-panel.tsx';
 
-/** Above the sheet's body, with the handle in it. */
+/** The height of the strip with the handle, above the sheet's body. */
 const stripHeight = 44;
 
-/** What there is to know and to do about the work: a bar over its foot, which opens to the whole panel. */
+/** The work's details and actions: a bar at the foot of the page that opens into a panel. */
 export function DetailSheet({ state }: { state: ArtworkDetailState }) {
   const { sheet } = state;
   const box = useRef<HTMLDivElement>(null);
@@ -25,7 +25,7 @@ export function DetailSheet({ state }: { state: ArtworkDetailState }) {
     const collapsed = bar.current!.offsetHeight;
     return { now: bottom - top - stripHeight, collapsed, expanded: height - stripHeight };
   };
-  // The control with the focus goes out of sight: the handle is next to it.
+  // Opening and closing hide the control that has the focus: the handle takes it over.
   useLayoutEffect(() => {
     const [handle, ...others] = box.current!.querySelectorAll<HTMLElement>('button');
     if (others.some((control) => control === document.activeElement)) handle!.focus({ preventScroll: true });

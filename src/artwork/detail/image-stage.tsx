@@ -41,11 +41,12 @@ function SwipeArea({ state, work, class: place }: { state: ArtworkDetailState; w
   const { px, ms } = stage.offset.value;
   const isZoomed = isPageZoomed.value;
   const press = (event: StageEvent) => {
-    // Whoever takes hold of a finger also takes the tap from the button under it.
+    // Capturing the pointer would keep the click from a button under it.
     const isElsewhere = isZoomed || (event.target as Element).closest('button');
     if (isElsewhere || (event.pointerType === 'mouse' && event.buttons !== 1)) return;
     const area = event.currentTarget;
-    // The picture under the finger may be exchanged, and the finger may leave the stage.
+    // Without capture its events would end when the picture under it is replaced, or when it leaves the
+    // stage.
     area.setPointerCapture(event.pointerId);
     const drawnAt = Number.parseFloat(getComputedStyle(layer.current!).translate) || 0;
     stage.press(pointerOf(event), event.isPrimary, area.clientWidth, drawnAt);
@@ -89,7 +90,10 @@ const NoPicture = (props: { message: string; onRetry: (() => void) | undefined }
   </div>
 );
 
-/** The details will bring its link; one that is still being made has none even then. */
+/**
+ * For a work without a picture address. Its details bring one, unless the service is still making the
+ * picture.
+ */
 function UnknownPicture({ loader, work }: { loader: WorkLoader; work: Work }) {
   if (!loader.isLoaded(work)) {
     return <NoPicture message={loader.failureOf(work)} onRetry={loader.retryOf(work)} />;

@@ -19,15 +19,15 @@ interface PanelProps {
   readonly work: Work;
 }
 
-/** Who made the work, what the user thinks of it, and all that can be learned from it. */
+/** The work's maker, the buttons for likes and favourites, and its notes. */
 export function InfoPanel({ state, work }: PanelProps) {
-  // What stands below comes a frame later: a finger that draws the panel up must not wait for it all.
+  // The tools are drawn a frame later, so that the panel follows a finger at once.
   const [isDrawn, setDrawn] = useState(false);
   useEffect(() => setDrawn(true), []);
   const { loader } = state;
   const failure = loader.failureOf(work);
   const loadState = <LoadErrorView message={failure} onRetry={loader.retryOf(work)} />;
-  // Of a linked work nothing may be known yet.
+  // A work that was opened by a link has nothing to show before its details come.
   if (!work.isDisplayable && !work.takenDown.value && !loader.isLoaded(work)) return loadState;
   return (
     <div ref={ignoreTapsOnGrowth} class={css.panel} data-testid={`detail-info-${work.imageId}`}>

@@ -4,7 +4,7 @@ import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { ArtworkApi } from '../artwork-api.ts';
 import type { Work } from '../work.ts';
 
-/** Takes away what the service has made of a work's pose. */
+/** Deletes the pose analysis that the service has made of a work. */
 export class PoseAnalysisSheetState extends ScreenState {
   readonly #api: ArtworkApi;
   readonly #work: Work;
@@ -42,7 +42,7 @@ export class PoseAnalysisSheetState extends ScreenState {
     try {
       await this.#api.deletePoseAnalysis(this.#work.imageId);
     } catch (error) {
-      // It may be gone all the same: the answer was lost, or somebody else has deleted it.
+      // The analysis may be gone all the same: the reply was lost, or another phone has deleted it.
       await this.#reload();
       if (this.#work.poseGuidance) throw error;
       return;

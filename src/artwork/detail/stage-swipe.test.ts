@@ -52,7 +52,7 @@ test('one finger swipes: a second one ends it, and nothing begins before both ha
   press(1, false);
   move(-200);
   expect([shown(), stage.offset.value.px]).toEqual([1, 0]);
-  // The second one has left unseen.
+  // The second finger has left without an event.
   press();
   move(-100);
   expect(stage.offset.value.px).toBe(-100);

@@ -8,7 +8,7 @@ export interface StagePointer {
   readonly time: number;
 }
 
-/** Where the picture stands beside its place, and how long it takes to get there. */
+/** How far the picture is shifted to the side, and how long it takes to slide there. */
 export interface StageOffset {
   readonly px: number;
   readonly ms: number;
@@ -17,7 +17,7 @@ export interface StageOffset {
 interface StageSwipeTracker {
   readonly start: StagePointer;
   readonly width: number;
-  /** Where a new touch caught the picture that was still on its way. */
+  /** The picture's offset when the finger came down; not 0 if the picture was still sliding. */
   readonly caughtAt: number;
   axis: 'x' | undefined;
 }
@@ -26,7 +26,7 @@ interface SwipeOptions {
   /** Whether there is a work on that side: 1 for the next one, -1 for the one before. */
   readonly has: (step: 1 | -1) => boolean;
   readonly show: (step: 1 | -1) => void;
-  /** Calls back once what stands now has been drawn. */
+  /** Calls back once the browser has drawn the present state. */
   readonly afterDrawing: (listener: () => void) => void;
 }
 
@@ -38,7 +38,7 @@ export class StageSwipe {
   readonly #options: SwipeOptions;
   readonly #offset = signal<StageOffset>({ px: 0, ms: 0 });
   readonly offset: ReadonlySignal<StageOffset> = this.#offset;
-  /** All that are down. Once there were two, nothing is a swipe until both have left. */
+  /** The fingers on the stage. After there were two, no swipe begins until both have left. */
   readonly #down = new Set<number>();
   #swipe: StageSwipeTracker | undefined;
   #sliding: ReturnType<typeof setTimeout> | undefined;
@@ -47,7 +47,7 @@ export class StageSwipe {
     this.#options = options;
   }
 
-  /** `isFirst`: no other finger is down, whatever was heard of those before. */
+  /** `isFirst`: no other finger is down. One that left without an event is forgotten here. */
   press(pointer: StagePointer, isFirst: boolean, width: number, drawnAt: number): void {
     if (isFirst) this.#down.clear();
     this.#down.add(pointer.id);
@@ -104,7 +104,7 @@ export class StageSwipe {
     this.#options.show(step);
     this.#moveTo(step * width * 0.35, 0);
     this.#options.afterDrawing(() => {
-      // A finger may have caught it by then.
+      // A finger may have caught the picture by then.
       if (!this.#swipe) this.#moveTo(0, 200);
     });
   }

@@ -27,8 +27,8 @@ interface ActionsPage {
 }
 
 /**
- * What the user does with one work. It stays with that work, wherever they have swiped to meanwhile, and how it
- * ends is told also when they have left the page.
+ * Actions on one work. They go on when the user swipes to another work, and tell their result also after the
+ * page has closed.
  */
 export class WorkActions extends ScreenState {
   readonly #app: AppScope;
@@ -79,7 +79,7 @@ export class WorkActions extends ScreenState {
     if (fromCamera === undefined) return undefined;
     try {
       const [picked] = await this.#app.deps.pickImages({ fromCamera, multiple: false });
-      // Read here: on the way a file that can't be read looks like a lost connection.
+      // Read before the upload: there, an unreadable file would look like a lost connection.
       return picked && new File([await picked.blob.arrayBuffer()], picked.name, { type: picked.blob.type });
     } catch {
       showSnackMessage('这张图读取失败，请换一张。');
@@ -119,7 +119,7 @@ export class WorkActions extends ScreenState {
     );
   }
 
-  /** Whoever has gone on while the details came is left in peace, and a second tap opens nothing more. */
+  /** Opens nothing when the user has gone elsewhere while the details loaded, or has tapped twice. */
   async openTagEditor(): Promise<void> {
     const asker = layers.top;
     const isLoaded = await this.#page.loader.load(this.#work);
@@ -139,7 +139,7 @@ export class WorkActions extends ScreenState {
     return shareLink(this.#app, this.#work.path);
   }
 
-  /** Changes something of the work that only the service can tell anew. */
+  /** Runs a change whose reply doesn't bring the changed work, and reloads it. */
   async #change(done: string, change: () => Promise<void>): Promise<void> {
     await this.run(
       async () => {
@@ -149,14 +149,14 @@ export class WorkActions extends ScreenState {
       },
       async (error) => {
         await this.#report(error);
-        // It may have been done all the same.
+        // The reply was lost: the change may have been made.
         if (error.fate === 'unknown') await this.#page.loader.reload(this.#work);
         return true;
       },
     );
   }
 
-  /** By the time of the answer somebody else may have signed in: what was begun here is none of their business. */
+  /** Ends the action without a message when somebody else has signed in before the reply. */
   async #ask(request: () => Promise<void>): Promise<void> {
     const isOver = () => !worksOf(this.#app.api).has(this.#work);
     try {

@@ -11,8 +11,8 @@ import type { Work } from '../work.ts';
 export type LoaderApp = Pick<AppScope, 'api' | 'session' | 'isGuest' | 'handleApiErrorWithRecovery'>;
 
 /**
- * Asks for what the lists don't tell of a work: each thing once while the page stands. Only answers are kept;
- * what failed is asked again the next time.
+ * Loads what lists don't tell of a work, each thing once while the page is open. What failed is loaded again
+ * the next time.
  */
 export class WorkLoader extends ScreenState {
   readonly #app: LoaderApp;
@@ -21,9 +21,9 @@ export class WorkLoader extends ScreenState {
   readonly #loading = new Map<Work, Promise<boolean>>();
   readonly #asked = new Map<string, Promise<void>>();
   readonly #uploaders = signal<ReadonlyMap<number, UploaderSummary | null>>(new Map());
-  /** How asking for a work's details ended: with a message, or well and without one. */
+  /** How loading a work's details ended: the error message, or an empty text for success. */
   readonly #outcomes = signal<ReadonlyMap<Work, string>>(new Map());
-  /** There are no details to ask for: deleted, or no longer shown to this user. */
+  /** Works whose details nobody needs to load again: deleted, or no longer shown to this user. */
   readonly #gone = new WeakSet<Work>();
   readonly #wasGuest: boolean;
 
@@ -36,8 +36,8 @@ export class WorkLoader extends ScreenState {
   }
 
   /**
-   * Guests are offered what they may do once they have signed in. Just after that only the work's details tell
-   * what it is.
+   * Guests see every button, and sign in when they use one. The buttons stay until the details tell what this
+   * user may do.
    */
   offers(work: Work, capability: string): boolean {
     const isToldToGuest = this.#wasGuest && !this.isLoaded(work);
@@ -59,12 +59,15 @@ export class WorkLoader extends ScreenState {
     return this.#outcomes.value.get(work) ?? '';
   }
 
-  /** The way on from that failure; none where asking again is in vain. */
+  /** Loads the details again; `undefined` when the work is gone. */
   retryOf(work: Work): (() => void) | undefined {
     return this.failureOf(work) && this.#gone.has(work) ? undefined : () => void this.load(work);
   }
 
-  /** True once the work's details are there. Whoever asks meanwhile waits for the same answer, told once. */
+  /**
+   * True once the work's details have loaded. Calls made meanwhile share the request and its error message.
+   * `isKnown`: the details are on display already, and stay when the request fails.
+   */
   load(work: Work, isKnown = false): Promise<boolean> {
     const running = this.#loading.get(work);
     if (running) return running;
@@ -83,7 +86,7 @@ export class WorkLoader extends ScreenState {
     try {
       await this.#once(`detail ${imageId}`, () => this.#api.fetchImageDetail(imageId));
     } catch (error) {
-      // Asked in a session that is over: the page asks anew.
+      // The request belonged to a session that is over: the page loads again for the new one.
       if (error instanceof ApiError && session !== this.#app.session.peek()) return false;
       if (isKnown && error instanceof ApiError && !error.isGone && !error.isSessionEnded) return true;
       await this.#fail(work, error);
@@ -95,7 +98,10 @@ export class WorkLoader extends ScreenState {
     return true;
   }
 
-  /** Another phone may have changed the works since: each is asked for once more. What can't be asked now stays. */
+  /**
+   * Another phone may have changed the works: each is loaded once more. Details on display stay when that
+   * fails.
+   */
   async follow(work: Work): Promise<void> {
     this.#asked.clear();
     await this.load(work, this.isLoaded(work));
@@ -108,14 +114,14 @@ export class WorkLoader extends ScreenState {
     await this.load(work);
   }
 
-  /** Another user looks at the works now. */
+  /** After a sign-in everything has to load again. */
   forget(): void {
     this.#loading.clear();
     this.#asked.clear();
     this.#outcomes.value = new Map();
   }
 
-  /** Who made it and where. The page is whole without it, so that a failure goes without a word. */
+  /** Loads who made the work, and where. The page can do without it: a failure is not told. */
   async #loadAround(work: Work): Promise<void> {
     const { imageId } = work;
     const requests = [this.#once(`place ${imageId}`, () => this.#api.fetchImagePlace(work))];
@@ -147,11 +153,11 @@ export class WorkLoader extends ScreenState {
     else this.#gone.delete(work);
     this.#tell(work, isKnown ? error.message : generalFailure);
     if (!isKnown) throw error;
-    // Of a work that the user has left behind only what concerns the whole app is told.
+    // After the user has swiped on, only the end of the session is told.
     if (!error.isSessionEnded && !(this.isShown && this.#isInFront(work))) return;
     const options = { returnTo: work.path };
     const isHandled = await this.#app.handleApiErrorWithRecovery(error, options);
-    // Without a picture the message stands in its place.
+    // A work without a picture shows the message in the picture's place.
     if (!isHandled && work.thumbUrl.peek()) showSnackMessage(error.message);
   }
 

@@ -36,7 +36,7 @@ export function WorkNotes({ work }: { work: Work }) {
   );
 }
 
-/** Leads to the other works of that place, once there can be some. */
+/** Leads to the other works of the place, unless that still waits for its review. */
 function PlaceRow({ place }: { place: ImagePlace }) {
   const app = useAppScope();
   const { placeId, name, isPending } = place;

@@ -97,7 +97,7 @@ interface ToolProps {
   readonly look: string | undefined;
   readonly testId: string;
   readonly busy?: boolean;
-  /** Without it there is nothing to use here. */
+  /** Without `onTap` the tool is disabled. */
   readonly onTap?: () => void;
 }
 

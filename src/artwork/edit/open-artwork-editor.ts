@@ -7,7 +7,7 @@ import type { Work } from '../work.ts';
 
 const TagEditPage = lazyView(() => import('./tag-edit-page.tsx').then((module) => module.TagEditPage));
 
-/** Lets the owner change a work whose details are loaded. What was saved stands in the work itself afterwards. */
+/** Lets the owner change a work whose details are loaded. Saving changes the `Work` object too. */
 export async function openArtworkEditor(app: AppScope, work: Work): Promise<void> {
   const isSaved = await pushPage<boolean>((close) => h(TagEditPage, { app, work, onClose: close }));
   if (isSaved) showSnackMessage('已保存');

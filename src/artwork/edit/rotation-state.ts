@@ -10,7 +10,7 @@ export type QuarterTurn = 90 | -90;
 /** Turns a work's picture, one turn at a time. Each is saved at once. */
 export class RotationState extends SavedAtOnce {
   readonly #api: ArtworkApi;
-  /** A turn whose answer was lost, with the picture as it was before. */
+  /** A turn whose reply was lost, with the picture's address before it. */
   #lost: { readonly degrees: QuarterTurn; readonly picture: string } | undefined;
   #running: Promise<unknown> | undefined;
 
@@ -27,18 +27,18 @@ export class RotationState extends SavedAtOnce {
     await this.#running;
   }
 
-  /** The turn under way, if any, has been answered. */
+  /** Waits for the reply to a turn that is under way. */
   async ended(): Promise<void> {
-    // How it ended is said where it was started.
+    // `rotate` shows the error.
     await this.#running?.catch(() => {});
   }
 
-  /** A picture that was turned has another address. */
+  /** Whether the turn whose reply was lost has been made: a turned picture has another address. */
   async #hasArrived(degrees: QuarterTurn): Promise<boolean> {
     const lost = this.#lost;
     if (!lost) return false;
     await this.#api.fetchImageDetail(this.work.imageId);
-    // It may still be on its way.
+    // The lost request may still be on its way to the service.
     if (this.work.thumbUrl.peek() === lost.picture) return false;
     this.#lost = undefined;
     return lost.degrees === degrees;
@@ -56,7 +56,7 @@ export class RotationState extends SavedAtOnce {
       this.#lost = { degrees, picture };
       if (!(await this.#hasArrived(degrees).catch(() => false))) throw error;
     }
-    // Without the picture's new address in the answer it is asked for.
+    // The reply left out the picture's new address.
     if (thumbUrl.peek() === picture) {
       await this.newestIfAny('detail', () => this.#api.fetchImageDetail(imageId));
     }

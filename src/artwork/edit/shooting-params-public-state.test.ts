@@ -38,8 +38,8 @@ test('a refused change goes back; after a lost answer the service is asked', asy
   await expect.poll(() => row.isPublic.value).toBe(false);
 });
 
-test('a change whose answer says only that it is saved shows what the service has', async () => {
-  const { row } = await openRow(open, open, { json: { ok: true, public: false } });
+test('a change whose answer says only that it is saved counts as it was sent', async () => {
+  const { row } = await openRow(open, open, { fault: 'socket' });
   await row.setPublic(false);
   expect([row.isPublic.value, row.statusText.value]).toEqual([false, '已保存。']);
 });

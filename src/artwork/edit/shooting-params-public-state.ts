@@ -5,11 +5,11 @@ import { SavedAtOnce } from '../saved-at-once.ts';
 import type { Work } from '../work.ts';
 import { worksOf } from '../work-store.ts';
 
-/** Whether everybody sees with what a work was taken. A change is saved at once. */
+/** Whether everybody sees the camera settings of a work. A change is saved at once. */
 export class ShootingParamsPublicState extends SavedAtOnce {
   readonly #api: ArtworkApi;
   readonly #isPublic = signal<boolean | undefined>(undefined);
-  /** Nothing until the service has said it. */
+  /** `undefined` until the setting has loaded. */
   readonly isPublic: ReadonlySignal<boolean | undefined> = this.#isPublic;
 
   constructor(client: ApiClient, work: Work) {
@@ -33,13 +33,13 @@ export class ShootingParamsPublicState extends SavedAtOnce {
     const before = this.#isPublic.peek();
     const change = async () => {
       this.#isPublic.value = isPublic;
-      // What was asked before may no longer arrive.
+      // Aborts an earlier load: its reply would undo the change.
       void this.newest('public', async () => {});
       this.#take(await this.#api.setShootingParamsPublic(this.work.imageId, isPublic));
     };
     await this.save(change, '已保存。', (error) => {
       this.#isPublic.value = before;
-      // It may have been saved all the same.
+      // The reply was lost: the change may have been saved.
       if (error.fate === 'unknown') void this.load();
       return false;
     });

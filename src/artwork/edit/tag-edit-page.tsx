@@ -58,7 +58,7 @@ const isScene = (root: Tag) => root.chineseName === '场景';
 
 function TagEditForm({ state, tree, work }: { state: TagEditState; tree: TagTree; work: Work }) {
   const { selection, rotation, toggleTag } = state;
-  // Where tags can be added there are more chips, which move the others.
+  // The policy may bring chips for adding tags, which move the others.
   useChangeUnderFinger(state.policy.value);
   const isBusy = state.busy.value;
   const turn = (degrees: 90 | -90) =>

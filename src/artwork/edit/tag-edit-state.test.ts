@@ -84,7 +84,7 @@ test('changing only the watermark keeps all tags, also those newer than the list
   editor.setWatermark(false);
   expect(await editor.save()).toBe(true);
   expect(sent()).toEqual([['/api/image/a', { tags: [111, 213], lang: 'zh', watermark: false }]]);
-  // What the viewer may do and has given the work is no part of an edit.
+  // The reply to an edit must not change the viewer's rights and like.
   expect([work.tags.value.length, work.can('is_own'), work.liked.value]).toEqual([2, true, true]);
 });
 
@@ -107,7 +107,7 @@ test('a family that must be chosen from holds the saving up; a failure keeps eve
   expect(editor.errorText.value).toBe('');
   service.refuse = { status: 403, json: { ok: false, message: '不能修改。' } };
   const saving = editor.save();
-  // What is on its way can't be changed any more.
+  // The tags can't be changed while they are being saved.
   editor.toggleTag(221);
   expect([await saving, editor.errorText.value, recovered.length]).toEqual([false, '不能修改。', 1]);
   expect(await editor.save()).toBe(true);

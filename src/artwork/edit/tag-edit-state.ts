@@ -25,7 +25,7 @@ interface Choices {
 }
 
 interface Sent extends Choices {
-  /** The tags as the user saw them: those that were added elsewhere went along. */
+  /** The tags that the user had chosen. `tagIds` also holds those that another phone has added. */
   readonly seenIds: readonly number[];
 }
 
@@ -43,7 +43,7 @@ export class TagEditState extends PageState<TagTree> {
   readonly selection = new TagSelection();
   readonly rotation: RotationState;
   readonly #tree = signal<TagTree | undefined>(undefined);
-  /** Nothing until the page can be used. */
+  /** `undefined` until the page has loaded. */
   readonly tree: ReadonlySignal<TagTree | undefined> = this.#tree;
   readonly #policy = signal<TagAddPolicy | undefined>(undefined);
   readonly policy: ReadonlySignal<TagAddPolicy | undefined> = this.#policy;
@@ -51,9 +51,9 @@ export class TagEditState extends PageState<TagTree> {
   readonly watermark: ReadonlySignal<boolean> = this.#watermark;
   readonly #aiArtwork = signal(false);
   readonly aiArtwork: ReadonlySignal<boolean> = this.#aiArtwork;
-  /** What the work had when the page was filled: the user's changes count from there. */
+  /** The work's tags and marks when the page was filled. The user's changes are measured against them. */
   #shown: Choices = { tagIds: [], watermark: true, aiArtwork: false };
-  /** The same as the page shows it: without tags that the tree does not know. */
+  /** `#shown` without the tags that are not in the tree, which the page can't show. */
   #opened = this.#shown;
   #sent: Sent | undefined;
   #tagsInTheMaking = 0;
@@ -74,7 +74,7 @@ export class TagEditState extends PageState<TagTree> {
     await Promise.all([super.load(), this.loadPolicy()]);
   }
 
-  /** Without it the page works all the same; only new tags can't be added. */
+  /** If the policy fails to load, the page works without adding new tags. */
   async loadPolicy(): Promise<void> {
     if (this.#policy.peek()) return;
     const config = await this.newestIfAny('policy', () => new UploadApi(this.#app.api).fetchConfig());
@@ -91,7 +91,7 @@ export class TagEditState extends PageState<TagTree> {
     return { tagIds: tagIds.sort((a, b) => a - b), watermark: watermarkOn, aiArtwork: isAiArtwork };
   }
 
-  /** The app's list may be older than the work's tags. */
+  /** The app's catalogue may be older than the work's tags: then it is loaded again. */
   #knowingTags(tree: TagTree): Promise<TagTree> {
     return treeWithTags(this.#app.api, tree, this.#ofWork.tagIds);
   }
@@ -116,9 +116,9 @@ export class TagEditState extends PageState<TagTree> {
 
   readonly toggleTag = (tagId: number): void => {
     const tree = this.#tree.peek();
-    // What is being saved stays as it was sent: the page closes over it.
+    // While saving, the choice stays as it was sent: the page closes after it.
     if (!tree || this.busy.peek()) return;
-    // What was missing may be there now.
+    // The error may name a family that lacked a tag until now.
     this.showError('');
     this.selection.toggle(tree, tagId);
   };
@@ -176,7 +176,7 @@ export class TagEditState extends PageState<TagTree> {
       return false;
     }
     return this.run(async () => {
-      // Its answer must not come after this one's: it tells older tags.
+      // The reply to a rotation must not arrive after that to the save: it holds older tags.
       await this.rotation.ended();
       const edited = await this.#send(tree);
       worksOf(this.#app.api).mergedWithEdit(this.#work, edited);
@@ -188,7 +188,7 @@ export class TagEditState extends PageState<TagTree> {
     // Another phone may have changed the work since it was shown here.
     await this.#api.fetchImageDetail(imageId);
     const now = this.#ofWork;
-    // The last attempt has arrived, though its answer was lost: what was changed since counts from there.
+    // An earlier save may have arrived although its reply was lost: changes count from what it has saved.
     if (this.#sent) this.#shown = arrivedOf(this.#sent, now, this.#shown);
     const { tagIds: shownIds, ...shown } = this.#shown;
     const tags = this.selection.savableTagIds(await this.#knowingTags(tree), shownIds, now.tagIds);
@@ -202,7 +202,8 @@ export class TagEditState extends PageState<TagTree> {
       ...(aiArtwork !== shown.aiArtwork && { is_ai_artwork: aiArtwork }),
     };
     return this.#api.updateImageTags(imageId, changes).catch(async (error: unknown) => {
-      // Somebody else who has signed in since does not ask for it.
+      // After a lost reply the work itself tells whether the save has arrived; not after somebody else has
+      // signed in.
       if (fateOf(error) !== 'unknown' || !worksOf(this.#app.api).has(this.#work)) throw error;
       await this.#api.fetchImageDetail(imageId).catch(() => {});
       if (JSON.stringify(this.#ofWork) !== JSON.stringify(sent)) throw error;
@@ -211,7 +212,7 @@ export class TagEditState extends PageState<TagTree> {
   }
 }
 
-/** Of each choice what the user sent last, if that is what the work has now; else what it had before. */
+/** After a lost reply: for each choice the last value sent, if the work has it now; else the value before. */
 const arrivedOf = (sent: Sent, now: Choices, before: Choices): Choices => ({
   tagIds: String(now.tagIds) === String(sent.tagIds) ? sent.seenIds : before.tagIds,
   watermark: now.watermark === sent.watermark ? now.watermark : before.watermark,

@@ -11,10 +11,10 @@ export interface MediaSources {
 /** A tile in a list, or the picture that a page is about. */
 export type ImagePurpose = 'card' | 'detail';
 
-/** What decides how large a file is fetched. */
+/** The room for a picture on the screen, which decides how large a file is loaded. */
 export interface PictureRoom {
   readonly purpose: ImagePurpose;
-  /** Of the layout, in CSS pixels; 0 where it is not bounded. */
+  /** In CSS pixels; 0 when the layout sets no limit. */
   readonly width: number;
   readonly height: number;
   readonly pixelRatio: number;

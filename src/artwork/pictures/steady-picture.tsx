@@ -12,11 +12,11 @@ import css from './steady-picture.module.css';
 
 interface SteadyPictureProps {
   /**
-   * One picture in several files, from what there is at once to what is wanted. Each comes over the one before,
-   * and nothing goes dark in between.
+   * Files of one picture, from the one that can be drawn at once to the sharpest. Each is drawn over the one
+   * before, so that nothing flashes.
    */
   readonly links: readonly string[];
-  /** Loads nothing more: what has come stays. */
+  /** Loads no further files; those that have loaded stay. */
   readonly isResting?: boolean;
   readonly onShown?: (link: string) => void;
   readonly onFailure?: PictureProps['onFailure'];
@@ -25,7 +25,7 @@ interface SteadyPictureProps {
 /** A picture as large as it fits, that gets sharper without a flash. Fills its parent. */
 export function SteadyPicture({ links, isResting, onShown, onFailure }: SteadyPictureProps) {
   const [shown, setShown] = useState(links[0]);
-  // One that is wanted no more stays until the next has come.
+  // A file that is no longer in `links` stays until the next one has loaded.
   const better = isResting ? [] : links.slice(links.indexOf(shown ?? '') + 1);
   const layers = shown === undefined ? better : [shown, ...better];
   return (

@@ -10,7 +10,7 @@ import { WorkImageView } from './work-image.tsx';
 interface ImageCardGridProps {
   readonly works: readonly Work[];
   readonly onOpen: (index: number) => void;
-  /** Without it there are no hearts. */
+  /** Without `onLike` the tiles have no hearts. */
   readonly onLike?: (work: Work) => void;
   /** What the screen adds to a tile, such as a rank. */
   readonly overlay?: (work: Work, index: number) => ComponentChildren;
@@ -54,10 +54,10 @@ type TileMarksProps = Pick<ImageCardGridProps, 'onLike' | 'overlay' | 'selectedI
 };
 
 function TileMarks({ work, index, onLike, overlay, selectedIds }: TileMarksProps) {
-  // Of its own: a pick draws no other tile again.
+  // Computed for each tile, so that a pick redraws only that one.
   const isPicked = useComputed(() => selectedIds?.value?.has(work.imageId)).value;
   const pickMark = isPicked !== undefined && <PickMark id={work.imageId} isPicked={isPicked} />;
-  // Who deletes works for good sees all that are picked.
+  // Works that were taken down show their mark too: all that are picked may be deleted for good.
   if (work.takenDown.value) return pickMark;
   return (
     <>

@@ -2,7 +2,7 @@ import { isJsonObject, jsonIntOrNull, textOrEmpty } from '../../values/json.ts';
 
 /** Where a work was made. */
 export interface ImagePlace {
-  /** Nothing for a place that the service does not list. */
+  /** `undefined` for a place that is not in the service's list. */
   readonly placeId: number | undefined;
   readonly name: string;
   readonly cityName: string;
@@ -11,7 +11,7 @@ export interface ImagePlace {
   readonly isPending: boolean;
 }
 
-/** Null for nowhere. */
+/** `null` when the work has no place. */
 export function readImagePlace(place: unknown): ImagePlace | null {
   if (!isJsonObject(place)) return null;
   return {

@@ -20,7 +20,7 @@ export function PlacePickerRow({ work }: { work: Work }) {
   const state = useLoadedState(
     () => new PlacePickerState(app.api, work, (error) => app.handleApiErrorWithRecovery(error)),
   );
-  // The web page on which new places are made may have given it one.
+  // The web page for new places, from which the user may come back, can set the place too.
   useReturn(() => void state.load());
   const chosen = state.chosen.value;
   return (

@@ -9,10 +9,10 @@ import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
 import type { ImagePlace } from './image-place.ts';
 import { placeLabel } from './place-label.ts';
 import css from './place-picker-sheet.module.css';
-import { type FoundPlace, isKnownPlace, PlaceSheetState } from './place-sheet-state.ts';
+import { type FoundPlace, isKnownPlace, PlaceSearchState } from './place-search-state.ts';
 import type { City, OutsidePlace } from './places-api.ts';
 
-/** Null for no place at all; nothing when the user turns back. */
+/** `null` for "不填地点"; `undefined` when the user closes the sheet. */
 export type PlaceChoice = ImagePlace | null | undefined;
 
 /** Lets the user choose a place of that city, or of the one in which they are at work. */
@@ -29,7 +29,7 @@ interface PlacePickerProps {
 export function PlacePickerSheet({ city, onClose }: PlacePickerProps) {
   const app = useAppScope();
   const state = useLoadedState(
-    () => new PlaceSheetState(app.api, city, (error) => app.handleApiErrorWithRecovery(error)),
+    () => new PlaceSearchState(app.api, city, (error) => app.handleApiErrorWithRecovery(error)),
   );
   return (
     <>
@@ -42,7 +42,7 @@ export function PlacePickerSheet({ city, onClose }: PlacePickerProps) {
   );
 }
 
-function PlaceSearch({ state, onClose }: { state: PlaceSheetState } & Pick<PlacePickerProps, 'onClose'>) {
+function PlaceSearch({ state, onClose }: { state: PlaceSearchState } & Pick<PlacePickerProps, 'onClose'>) {
   const found = state.search.found.value;
   const failure = state.search.failure.value;
   useChangeUnderFinger(found);
@@ -85,7 +85,7 @@ function PlaceSearch({ state, onClose }: { state: PlaceSheetState } & Pick<Place
 
 interface PlaceHitProps {
   readonly place: FoundPlace;
-  /** Its place among those of the outside map. */
+  /** The place's index among those of the outside map. */
   readonly newIndex: number;
   readonly onChoose: (place: ImagePlace) => void;
   readonly onSubmit: ((place: OutsidePlace) => void) | undefined;

@@ -48,7 +48,7 @@ test('a place is found by the newest words, chosen, and only cleared by its butt
   await type('会', '会展 ');
   const searches = sent('GET', '/api/places').map(({ url }) => url.search);
   expect(searches).toEqual([`?${new URLSearchParams({ city: '330100', q: '会展' })}`]);
-  // What has no number can't be chosen: sent, it would clear the place.
+  // A place without an id can't be chosen: sent, it would clear the place.
   expect(row.search.found.value?.map(({ name }) => name)).toEqual(['西湖', '会展中心']);
   await Promise.all([row.choose(row.search.found.value![0]!), row.choose(row.search.found.value![1]!)]);
   expect(sent('PUT').map(({ json }) => json)).toEqual([{ place_id: 501 }]);
@@ -60,6 +60,17 @@ test('a place is found by the newest words, chosen, and only cleared by its butt
   ]);
   await row.clear();
   expect([sent('DELETE').length, work.place.value, row.cityName.value]).toEqual([1, null, '杭州']);
+});
+
+test('a place that was saved shows also when the network fails right after it', async () => {
+  const { row, work, type, service } = await openRow(null);
+  await row.load();
+  await type('会展');
+  service.next.set('/place', { json: { ok: true } });
+  const choosing = row.choose(row.search.found.value![1]!);
+  service.next.set('GET', { fault: 'socket' });
+  await choosing;
+  expect([work.place.value?.name, row.statusText.value]).toEqual(['会展中心', '拍摄地点已保存。']);
 });
 
 test('a place that was removed by a slip is looked for in its own city', async () => {

@@ -10,21 +10,21 @@ import type { Work } from '../work.ts';
 import type { ImagePlace } from './image-place.ts';
 import { type City, PlacesApi } from './places-api.ts';
 
-/** Where a work was made. What is chosen or cleared here is saved at once. */
+/** Chooses or clears the place where a work was made. Each change is saved at once. */
 export class PlacePickerState extends SavedAtOnce {
   readonly #works: ArtworkApi;
   readonly #places: PlacesApi;
-  /** That of the user. */
+  /** The city in which the user is at work. */
   readonly #city = signal<City | null | undefined>(undefined);
-  /** That of the last place there was: who removed it by a slip looks for it there. */
+  /** The city of the work's last place: one that was removed by mistake is searched there. */
   readonly #formerCity = signal<City | undefined>(undefined);
-  /** Until then nobody knows whether the work has a place. */
+  /** Whether the service has told if the work has a place. */
   readonly isLoaded = computed(() => this.work.place.value !== undefined);
   readonly #loadError = signal('');
-  /** Why it is still not known; empty while loading. */
+  /** Why the work's place could not be loaded; empty while loading. */
   readonly loadError: ReadonlySignal<string> = this.#loadError;
   readonly chosen = computed(() => this.work.place.value ?? undefined);
-  /** Empty while there is none. */
+  /** The city whose places are searched; empty until one is known. */
   readonly cityName = computed(
     () => this.chosen.value?.cityName || (this.#formerCity.value ?? this.#city.value)?.name || '',
   );
@@ -72,28 +72,29 @@ export class PlacePickerState extends SavedAtOnce {
   }
 
   async #find(keyword: string, signal: AbortSignal): Promise<readonly ImagePlace[]> {
-    // The first request for the user's may have failed, or be under way.
+    // The user's city may still be loading, or have failed to load.
     const city = this.#formerCity.peek() ?? this.#city.peek() ?? (await this.#loadCity(signal));
     if (city?.code) return (await this.#places.searchPlaces(city.code, keyword, signal)).library;
     this.tell('请先选择城市。');
     return [];
   }
 
-  async choose({ placeId }: ImagePlace): Promise<void> {
-    if (placeId !== undefined) await this.#save(placeId);
+  async choose(place: ImagePlace): Promise<void> {
+    if (place.placeId !== undefined) await this.#save(place);
   }
 
   clear(): Promise<void> {
     return this.#save(null);
   }
 
-  async #save(placeId: number | null): Promise<void> {
+  async #save(place: ImagePlace | null): Promise<void> {
     const change = async () => {
-      this.work.setPlace(await this.#works.setImagePlace(this.work.imageId, placeId));
+      const saved = await this.#works.setImagePlace(this.work.imageId, place?.placeId ?? null);
+      this.work.setPlace(saved === undefined ? place : saved);
       this.type('');
     };
     await this.save(change, '拍摄地点已保存。', () => {
-      // It may have been saved all the same.
+      // The place may have been saved although the reply was lost.
       void this.#loadPlace();
       return false;
     });

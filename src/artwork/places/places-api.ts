@@ -14,7 +14,7 @@ export interface OutsidePlace {
   readonly district: string;
   readonly category: string;
   readonly categoryLabel: string;
-  /** Its mark on that map. */
+  /** The place's id on the outside map. */
   readonly ref: string;
 }
 
@@ -47,7 +47,7 @@ export class PlacesApi {
     return isJsonObject(city) ? { code: textOrEmpty(city.code), name: textOrEmpty(city.name) } : undefined;
   }
 
-  /** What the library has for a keyword, and what an outside map could add to it. */
+  /** The service's own places for a keyword, and those of an outside map that could be added. */
   async searchPlaces(cityCode: string, keyword: string, signal?: AbortSignal): Promise<PlaceSearchResult> {
     const reply = await this.#client.requestJson('GET', '/api/places', {
       query: { city: cityCode, q: keyword },
@@ -55,7 +55,7 @@ export class PlacesApi {
       signal,
     });
     return {
-      // One without a number could be shown, but not chosen.
+      // A place without an id can't be chosen.
       library: asJsonMapList(reply.library).flatMap((json) => {
         const place = readImagePlace(json);
         return place?.placeId === undefined ? [] : [place];

@@ -7,8 +7,9 @@ import { type OutsidePlace, PlacesApi } from './places-api.ts';
 import { showSimilarPlacesDialog } from './similar-places-dialog.tsx';
 
 /**
- * Adds a place of the outside map to the library, where it waits for a review. Where there are similar ones, the
- * user may take one of these. Says itself what came of it; nothing when there is no place to go on with.
+ * Adds a place of the outside map to the library, where it waits for a review. Where there are similar ones,
+ * the user may take one of these. It shows the result itself, and gives `undefined` when no place was added
+ * or taken.
  */
 export async function submitNewPlace(
   client: ApiClient,
@@ -29,7 +30,7 @@ export async function submitNewPlace(
     const isSimilar =
       error instanceof ApiError && error.status === 409 && error.code === 'place_similar_exists';
     if (!isSimilar || closed?.aborted) return tellFailure(error);
-    // One without a number could be shown, but not chosen.
+    // A place without an id can't be chosen.
     const candidates = asJsonMapList(error.details.candidates).flatMap((json) => {
       const similar = readImagePlace(json);
       return similar?.placeId === undefined ? [] : [similar];

@@ -25,7 +25,7 @@ export async function openReportDialog(
   if (!(await app.requireSignedIn('report'))) return false;
   const isReported = await showDialog<boolean>(
     (close) => <ReportDialog target={target} targetId={targetId} onClose={close} />,
-    // A tap beside must not lose what was written.
+    // A tap beside the dialog must not lose the text.
     { testId: 'report-dialog', dismissible: 'back' },
   );
   return isReported === true;

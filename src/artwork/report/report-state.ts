@@ -42,7 +42,7 @@ export class ReportState extends FormState {
     return (this.#target === 'creator_page' ? reasons?.cardReasons : reasons?.reasons) ?? [];
   }
 
-  /** Leaves the dialog free: it can be closed while the reasons load. */
+  /** Without `run`, whose busy flag would keep the dialog from being closed while the reasons load. */
   async load(): Promise<void> {
     this.showError('');
     try {
@@ -75,7 +75,7 @@ export class ReportState extends FormState {
     if (isSent) this.#onDone(true);
   }
 
-  /** What the error asks for happens on the screen beneath, so the dialog goes first. */
+  /** Some errors open another page, such as the one for an appeal. The dialog closes first. */
   readonly #recover = async (error: ApiError): Promise<boolean> => {
     if (recoveryAction(error).kind !== 'notice') {
       this.#onDone(false);

@@ -6,7 +6,7 @@ export type ReportTarget = 'image' | 'user' | 'creator_page';
 export type ReportReason = readonly [id: string, label: string];
 
 export interface ReportReasons {
-  /** For pictures and users. */
+  /** The reasons for reports about pictures and users. */
   readonly reasons: readonly ReportReason[];
   readonly cardReasons: readonly ReportReason[];
   readonly descriptionMax: number;
@@ -29,7 +29,7 @@ export class ReportsApi {
     };
   }
 
-  /** Gives the service's answer. */
+  /** Returns the service's thanks, to be shown to the user. */
   async submitReport(
     target: ReportTarget,
     targetId: string,

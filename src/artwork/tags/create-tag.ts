@@ -6,14 +6,14 @@ import { readSimilarTags } from './similar-tags.ts';
 import { showSimilarTagsDialog } from './similar-tags-dialog.tsx';
 import type { TagAddPolicy } from './tag-add-policy.ts';
 
-/** What the form says of an attempt; a good one closes it. */
+/** The result of adding a tag, with the message for the form. `ok` closes the form. */
 export interface TagCreateResult {
   readonly ok: boolean;
   readonly message: string;
 }
 
 export const tagNotCreated: TagCreateResult = { ok: false, message: 'Tag 创建失败' };
-/** The user has thought better of it. */
+/** No tag was added, and there is nothing to say about it. */
 const leftAlone: TagCreateResult = { ok: false, message: '' };
 
 interface TagCreation {
@@ -26,7 +26,7 @@ interface TagCreation {
   readonly returnTo: string;
   /** Fires when that screen closes. */
   readonly closed: AbortSignal;
-  /** Given the tag that is to be chosen, and a tree that knows it. */
+  /** Called with the tag to choose, and a tree that has it. */
   readonly onCreated: (tree: TagTree, tagId: number) => void;
 }
 

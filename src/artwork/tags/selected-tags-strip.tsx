@@ -24,7 +24,7 @@ export function SelectedTagsStrip({ tree, selection, onRemove }: SelectedTagsStr
           label={`去掉${displayName}`}
           testId={`selected-tag-${tagId}`}
           onTap={() => {
-            // The next one comes to lie under the finger.
+            // The next chip moves under the finger.
             ignoreTaps();
             onRemove(tagId);
           }}

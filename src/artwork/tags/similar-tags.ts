@@ -24,7 +24,7 @@ export const similarTagLabel = ({ path, names, name, tag_id }: JsonObject): stri
   (Array.isArray(names) ? asStringList(names).join(' › ') : '') ||
   textOrEmpty(name ?? tag_id);
 
-/** Nothing for any other failure. */
+/** The similar tags for which the service has refused a new one; `undefined` for any other error. */
 export function readSimilarTags(error: unknown): SimilarTags | undefined {
   if (!(error instanceof ApiError) || error.status !== 409 || error.code !== 'similar_tags') return undefined;
   const candidates = asJsonMapList(error.details.candidates).flatMap((json) => {

@@ -10,7 +10,10 @@ import {
 
 const usualLevels = [0, 1, 2, 4, 8, 16, 32, 64];
 
-/** Where the user may add new tags. The lower a permission number, the more it allows; 0 allows nobody. */
+/**
+ * Below which tags the user may add new ones. The lower a permission number, the more it allows; 0 allows
+ * nobody.
+ */
 export class TagAddPolicy {
   readonly #json: JsonObject;
 
@@ -18,7 +21,7 @@ export class TagAddPolicy {
     this.#json = json;
   }
 
-  /** Where new tags are sent to. */
+  /** The service's path for new tags. */
   get endpoint(): string {
     return textOrEmpty(this.#json.endpoint) || '/api/tags';
   }
@@ -31,7 +34,7 @@ export class TagAddPolicy {
     if (enabled !== true || !tag || !root || !asStringList(roots).includes(root.chineseName)) return false;
     const { add_restricted, is_custom, min_add_permission } = tag.json;
     if (add_restricted === true || (typeof add_restricted === 'number' && add_restricted !== 0)) return false;
-    // What users have added themselves is never locked.
+    // Tags that users have added are never locked.
     const lockedFrom = jsonIntOrNull(asJsonMap(locked_depth)[root.chineseName]);
     const isLocked = lockedFrom !== undefined && tree.ancestorPathIds(tagId).length >= lockedFrom;
     if (isLocked && is_custom !== true && is_custom !== 1) return false;

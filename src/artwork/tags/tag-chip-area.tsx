@@ -10,7 +10,7 @@ import css from './tag-chip-area.module.css';
 import type { TagPickerState } from './tag-picker-state.ts';
 import type { TagSelection } from './tag-selection.ts';
 
-/** From one more on they are found by typing. */
+/** With more tags than this a field filters them by name. */
 const mostWithoutFilter = 30;
 
 interface ChipProps {
@@ -25,12 +25,12 @@ interface ChipProps {
 
 export interface TagChipAreaProps extends ChipProps {
   readonly tree: TagTree;
-  /** Without it no tag can be added. */
+  /** Without a policy no tag can be added. */
   readonly policy?: TagAddPolicy;
   readonly onCreate: (parentId: number, name: string) => Promise<TagCreateResult>;
   readonly picker: TagPickerState;
   readonly parentId: number;
-  /** Only the first ones, while the others are still to be drawn. */
+  /** While the picker is drawn in steps: how many tags to draw so far. */
   readonly most?: number;
 }
 
@@ -90,7 +90,7 @@ export function TagChipArea(props: TagChipAreaProps) {
   );
 }
 
-/** So many stand there at once; the next ones follow while one scrolls. */
+/** So many chips are drawn at once; the next ones follow while the user scrolls. */
 export const portion = 24;
 
 function ChipPortion({

@@ -1,7 +1,8 @@
 import type { ComponentChildren } from 'preact';
 import css from './tag-family.module.css';
 
-// A family is a root of the catalogue with all below it. What stands around these sets its colour: --family.
+// A family is a root of the catalogue with all below it. The elements around these set its colour as
+// `--family`.
 
 export const TagFamilyName = ({ name }: { name: string }) => <span class={css.name}>{name}</span>;
 

@@ -24,26 +24,29 @@ interface TagPickerProps extends ChipProps, SectionOptions {
   readonly trailing?: ComponentChildren;
 }
 
-/** Of a root's section, in pixels. The page keeps its length while they are drawn, and the place where it was scrolled. */
+/**
+ * The usual height of a root's section, in pixels. It keeps room for sections still to be drawn, so that the
+ * page stays where it was scrolled.
+ */
 const usualHeight = 260;
-/** So many tags are drawn in one go. */
+/** So many tags are drawn in one step. */
 const tagsAtOnce = 6;
 
-/** In how many parts the section of a root comes in. */
+/** In how many steps the section of a root is drawn. */
 const partsOf = (tree: TagTree, { tagId }: Tag) =>
   Math.max(1, Math.ceil(Math.min(tree.childrenOf(tagId).length, portion) / tagsAtOnce));
 
 /**
  * Chooses tags from the catalogue: a section for each root, and in it the levels that the choice has opened.
- * It only shows the owner's selection and reports the taps. Given the same functions each time, a tap
- * redraws its chip alone, however many there are.
+ * It only shows the owner's selection and reports taps. As long as the props hold the same functions, a tap
+ * redraws one chip.
  */
 export function TagPickerField({ trailing, modeOf, extraForRoot, ...chips }: TagPickerProps) {
   const [picker] = useState(() => new TagPickerState());
   const { tree, selection } = chips;
   const folded = tree.roots.filter((root) => root.json.fold === true);
   const open = tree.roots.filter((root) => !folded.includes(root));
-  // As it begins: a tag that is added later has nothing come in anew.
+  // Counted once: a tag that is added later must not have the picker drawn in steps again.
   const [parts] = useState(() => open.reduce((sum, root) => sum + partsOf(tree, root), 0));
   const step = useDrawingSteps(parts + 1);
   const isComing = step <= parts;
@@ -85,7 +88,7 @@ interface RootSectionProps extends SectionOptions {
   readonly picker: TagPickerState;
   readonly root: Tag;
   readonly chips: ChipProps;
-  /** While it comes in: so many of its tags, and nothing below them. */
+  /** While it is drawn in steps: only so many of its tags, and nothing below them. */
   readonly most?: number;
 }
 

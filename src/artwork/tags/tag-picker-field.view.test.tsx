@@ -30,7 +30,7 @@ function openPicker(ids: number[], { more = [] as JsonObject[] } = {}) {
     <TagPickerField {...props} tree={testTree([...tags])} trailing={<p>水印</p>} />
   );
   const place = showView(drawWith([...testTags, ...more]));
-  /** The catalogue has got these, too. */
+  /** Draws the picker again with these tags added to the catalogue. */
   const add = (tags: readonly JsonObject[]) => render(drawWith([...testTags, ...more, ...tags]), place);
   return { selection, onCreate, add };
 }
@@ -91,7 +91,7 @@ test('beyond 30 tags are found by typing; what is found nowhere begins a new one
   expect(seen('edit-tag-filter-2').query()).toBeNull();
   await seen('edit-tag-22').click();
   await seen('edit-tag-21').click();
-  // They are drawn as one scrolls, and searched all the same.
+  // Tags further down are not drawn yet, but the filter finds them.
   expect(seen('edit-tag-1399').query()).toBeNull();
   await seen('edit-tag-filter-21').fill(' 角色399 ');
   await expect.element(seen('edit-tag-1399')).toBeVisible();

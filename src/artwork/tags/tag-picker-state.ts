@@ -18,12 +18,12 @@ export class TagPickerState {
     this.#formParent.value = parentId;
   }
 
-  /** Another one may have been opened since. */
+  /** The form may stand below another tag by now: then it stays open. */
   closeForm(parentId: number): void {
     if (this.#formParent.peek() === parentId) this.#formParent.value = undefined;
   }
 
-  /** What was typed to find one of that tag's children. */
+  /** The text that filters the children of that tag. */
   filterOf(parentId: number): Signal<string> {
     const filter = this.#filters.get(parentId) ?? signal('');
     this.#filters.set(parentId, filter);

@@ -1,16 +1,16 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { Tag, TagTree } from '../../state/tag-catalogue.ts';
 
-/** What a required family asks for, by its name; without an answer that is "leaf". */
+/** How a required family has to be chosen from, by its name: "exactly_one" or "leaf". */
 export type RequiredModes = (rootName: string) => string;
 
 /** The tags chosen for a work, and how far each family is opened to choose from. */
 export class TagSelection {
   readonly #ids = signal<ReadonlySet<number>>(new Set());
-  /** In the order in which they were chosen. */
+  /** The chosen tags, in the order in which they were chosen. */
   readonly ids: ReadonlySignal<ReadonlySet<number>> = this.#ids;
   readonly #openPaths = signal<ReadonlyMap<number, readonly number[]>>(new Map());
-  /** Of each root: the tags below it whose children show, from the top down. */
+  /** For each root: the tags below it whose children are shown, from the top down. */
   readonly openPaths: ReadonlySignal<ReadonlyMap<number, readonly number[]>> = this.#openPaths;
   readonly #marks = new Map<number, ReadonlySignal<boolean>>();
 
@@ -18,7 +18,7 @@ export class TagSelection {
     this.#ids.value = new Set(ids);
   }
 
-  /** One for each tag, so that a tap draws one of some thousand anew. */
+  /** One signal for each tag, so that a tap redraws only its chip. */
   isSelected(tagId: number): ReadonlySignal<boolean> {
     const mark = this.#marks.get(tagId) ?? computed(() => this.#ids.value.has(tagId));
     this.#marks.set(tagId, mark);
@@ -33,7 +33,7 @@ export class TagSelection {
     });
   }
 
-  /** The same for one family. */
+  /** Replaces the chosen tags of one family. */
   replaceFamily(tree: TagTree, rootId: number, ids: readonly number[]): void {
     const others = [...this.#ids.peek()].filter((id) => tree.rootTagIdOf(id) !== rootId);
     this.replace(tree, [...others, ...ids]);
@@ -66,8 +66,8 @@ export class TagSelection {
   }
 
   /**
-   * What is to be saved, in ascending order. Of a work that had the tags `shown` when they were loaded and
-   * has others `now`, what was changed elsewhere and not here stays so.
+   * The tags to save, in ascending order. `shown` are the work's tags as they were loaded, `now` those that
+   * it has since: what another phone has changed, and the user has not, stays.
    */
   savableTagIds(tree: TagTree, shown: readonly number[] = [], now: readonly number[] = []): number[] {
     const mine = [...this.#ids.value].filter((id) => !shown.includes(id) || now.includes(id));
@@ -78,7 +78,7 @@ export class TagSelection {
     return [...new Set([...mine, ...added])].filter((id) => tree.tagById(id)).sort((a, b) => a - b);
   }
 
-  /** Without those that another chosen tag lies below, in the order of their families. */
+  /** The chosen tags that have no chosen tag below them, in the order of their families. */
   visibleTags(tree: TagTree): readonly Tag[] {
     return tree.mostSpecific(this.#ids.value);
   }

@@ -1,6 +1,6 @@
 import type { Point } from '../../ui/touch/follow-grips.ts';
 
-/** What counts: a finger that has rested longer has no speed. */
+/** Only the latest movements count: a finger that has rested longer has no speed. */
 const lastMs = 80;
 
 /** How fast a finger moves, in pixels a millisecond. */

@@ -13,7 +13,7 @@ import { ViewerPicture } from './viewer-picture.tsx';
 /** One picture at a fixed address. */
 export interface FixedPicture {
   readonly link: string;
-  /** What it is, such as a lighting diagram. */
+  /** What the picture shows, such as a lighting diagram. */
   readonly label: string;
 }
 
@@ -69,7 +69,7 @@ function WorkViewer({ list, onClose }: { list: ViewedList } & Pick<ImageViewerPr
   );
 }
 
-/** A work in view, or one beside it, which shows what the app has of it. */
+/** One picture of the row. It shows the file from the list until a better one has loaded. */
 function WorkPicture({ state, imageId }: { state: ImageViewerState; imageId: string }) {
   const viewed = state.viewed(imageId);
   const [listed] = useState(() => pictureOfList(viewed.work));

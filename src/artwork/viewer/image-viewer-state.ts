@@ -21,13 +21,16 @@ interface ViewerPosition {
   /** Counted from the work that was opened. */
   readonly place: number;
   readonly current: ViewedWork;
-  /** The last one that did load, and where one went from there: it still knows the way. */
+  /**
+   * The last work that did load, and the step taken from it. It names the neighbours while `current` has no
+   * reply.
+   */
   readonly origin?: { readonly from: ViewedWork; readonly step: Step };
 }
 
 type ViewerApp = Pick<AppScope, 'api' | 'lowDataMode' | 'requireSignedIn' | 'handleApiErrorWithRecovery'>;
 
-/** The service knows no such work, or knows it no more. */
+/** The work was deleted, or never existed. */
 const isMissing = ({ isGone, code }: ApiError) => isGone || code === 'not_found';
 
 /** Works in full size, one after another, as they stand in their list. */
@@ -52,7 +55,9 @@ export class ImageViewerState extends ScreenState {
     this.position = this.#position;
   }
 
-  /** Who goes on quickly finds that the service has told already what comes after the next one. */
+  /**
+   * Loads the work in view, then its neighbours: their replies name the works after them for a quick swipe.
+   */
   async load(): Promise<void> {
     const { current } = this.#position.peek();
     await current.load();
@@ -62,7 +67,7 @@ export class ImageViewerState extends ScreenState {
     }
   }
 
-  /** What the viewer knows of a work; it is asked for when it comes into view. */
+  /** What the viewer knows of a work; it loads when it comes into view. */
   viewed(imageId: string): ViewedWork {
     const known = this.#works.get(imageId);
     if (known) return known;
@@ -74,7 +79,7 @@ export class ImageViewerState extends ScreenState {
       (signal) => new ArtworkApi(api).fetchImageViewerItem(imageId, { source, query, signal }),
       async (error) => {
         if (!isMissing(error)) return handleApiErrorWithRecovery(error, { returnTo: work.path });
-        // Those beside it have closed ranks.
+        // The work is gone: the one from which the user came has another neighbour now.
         this.#position.peek().origin?.from.ask();
         return false;
       },
@@ -107,7 +112,10 @@ export class ImageViewerState extends ScreenState {
     void this.load();
   }
 
-  /** From what the lists have shown to what was asked for. An original takes its time, so a smaller one comes first. */
+  /**
+   * The addresses of the work's picture, the sharpest last. An original loads slowly, so a smaller file comes
+   * first.
+   */
   linksOf(viewed: ViewedWork): readonly string[] {
     const { quality = 'display' } = this.#list;
     const isLowData = this.#app.lowDataMode.value;

@@ -17,7 +17,7 @@ async function drawPicture(): Promise<string> {
   return URL.createObjectURL(await canvas.convertToBlob());
 }
 
-/** The phone holds what the lists have shown. All else comes when the test lets it, or fails. */
+/** Pictures of lists are in memory. All others load or fail when the test says so. */
 async function connectPictures(listed: readonly string[]) {
   const held = new Map(await Promise.all(listed.map(async (link) => [link, await drawPicture()] as const)));
   const coming = new Map<string, ReturnType<typeof deferred<void>>>();
@@ -64,7 +64,7 @@ async function openFirst() {
   onTestFinished(() => layers.closeAll());
   const closing = openImageViewer(app, { work: work!, source: 'search' });
   await expect.element(page.getByTestId('viewer-share')).toBeVisible();
-  // What has just opened lets touches pass for a moment.
+  // Taps are ignored for a moment after the viewer has opened.
   await expect.poll(() => document.querySelector('[class*="shield"]')).toBeNull();
   return { ...pictures, closing };
 }

@@ -66,7 +66,7 @@ test('two fingers zoom where they are, up to five times; a zoomed picture follow
   const { zoom } = row;
   touch([300, 400, 50], [300, 400, 100]);
   leave();
-  // What was under the fingers, 100 to the right of the middle, is still there.
+  // The point under the fingers, 100 to the right of the middle, has not moved.
   expect(zoom.placement.value).toEqual({ scale: 2, x: -100, y: 0 });
   touch([100, 400], [150, 400]);
   leave(200);

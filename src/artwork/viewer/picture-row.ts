@@ -3,14 +3,14 @@ import { FingerSpeed } from './finger-speed.ts';
 import { PictureZoom, type Placement } from './picture-zoom.ts';
 import { type RowNeighbours, RowSwipe } from './row-swipe.ts';
 
-/** What a finger finds when it goes down: things may still be on their way. */
+/** Where the row and its picture are drawn when a finger comes down: they may still be sliding. */
 export interface DrawnRow {
   /** How far the row is from its place. */
   readonly offset: number;
   readonly placement: Placement;
 }
 
-/** Where each arrow key moves the picture: the other way, for it moves the eye. */
+/** How each arrow key moves the picture: the other way, as the key stands for the direction of the view. */
 const keyMoves: Readonly<Record<string, Point>> = {
   ArrowLeft: { x: 0.4, y: 0 },
   ArrowRight: { x: -0.4, y: 0 },
@@ -58,14 +58,14 @@ export class PictureRow {
     else this.zoom.drag(from, to);
   }
 
-  /** Without a time the browser took the fingers away. */
+  /** Without `time` the browser has cancelled the touch. */
   end(time?: number): void {
     const speed = time === undefined ? { x: 0, y: 0 } : this.#speed.at(time);
     if (this.#isSwipe) this.swipe.end(speed.x);
     else this.zoom.slide(speed);
   }
 
-  /** The same for who has a keyboard alone. */
+  /** Moves, zooms and turns by the keyboard. */
   press(key: string): void {
     const [factor, move] = [keyZooms[key], keyMoves[key]];
     if (factor) this.zoom.zoomBy(factor);

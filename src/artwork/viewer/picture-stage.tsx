@@ -10,9 +10,9 @@ const gap = 24;
 
 interface PictureStageProps {
   readonly row: PictureRow;
-  /** Which one is in view, counted from any. */
+  /** The position of the picture in view; those before the first one opened are negative. */
   readonly place: number;
-  /** The picture in view and, for a finger that has a look, those beside it. */
+  /** Draws the picture at a position: the one in view, and its neighbours for a swipe to uncover. */
   readonly children: (place: number) => ComponentChildren;
 }
 
@@ -26,7 +26,7 @@ export function PictureStage({ row, place, children }: PictureStageProps) {
     const layOut = () => row.zoom.layOut(sizeOf(element), pictureIn(element));
     const size = new ResizeObserver(layOut);
     size.observe(element);
-    // How a picture is shaped is known once it has come.
+    // A picture's proportions are known once it has loaded.
     element.addEventListener('load', layOut, true);
     const endGrips = followGrips(element, {
       begin: (grip, time) => row.begin(grip, time, drawnRow(element, latest.current)),
@@ -64,7 +64,7 @@ interface RowProps extends Pick<PictureStageProps, 'row' | 'place'> {
   readonly children: ComponentChildren;
 }
 
-/** Apart from the pages in it: they are not drawn anew at each move of a finger. */
+/** A component of its own, so that the pages in it aren't redrawn at each move of a finger. */
 function Row({ row, place, children }: RowProps) {
   const { offset, isHeld } = row.swipe;
   return (
@@ -77,7 +77,7 @@ function Row({ row, place, children }: RowProps) {
   );
 }
 
-/** What two fingers enlarge. Without a zoom it lies as it fits. */
+/** Draws its children enlarged and moved by `zoom`; without one at the size that fits. */
 export function Zoomed({ zoom, children }: { zoom: PictureZoom | undefined; children: ComponentChildren }) {
   const { scale, x, y } = zoom?.placement.value ?? { scale: 1, x: 0, y: 0 };
   return (
@@ -102,7 +102,7 @@ function pictureIn(stage: HTMLElement) {
   return isLying ? { width: height, height: width } : { width, height };
 }
 
-/** Where the row and the picture in view are drawn, be it on their way. */
+/** Where the row and the picture in view are drawn, even while they slide. */
 function drawnRow(stage: HTMLElement, place: number): DrawnRow {
   const { left, width } = stage.getBoundingClientRect();
   const row = stage.firstElementChild!.getBoundingClientRect();

@@ -20,18 +20,21 @@ const slideWay = 160;
 /** Zooming and moving one picture that is shown as large as it fits. */
 export class PictureZoom {
   readonly #largestScale: number;
-  /** The same for a long picture, which is but a line as it fits: counted from the stage's whole width. */
+  /**
+   * The largest scale of the present picture. A long one is only a line when it fits: it may be enlarged
+   * beyond the stage's width.
+   */
   #largestNow: number;
   readonly #leastScale: number;
   readonly #placement = signal(fitted);
   readonly placement: ReadonlySignal<Placement> = this.#placement;
   readonly #isSliding = signal(false);
-  /** It glides to its placement, rather than lying there already. */
+  /** The picture is sliding to its placement. */
   readonly isSliding: ReadonlySignal<boolean> = this.#isSliding;
-  /** Fingers move the picture; until then they lead to its neighbours. */
+  /** A finger moves a zoomed picture; otherwise it leads to the neighbours. */
   readonly isZoomed = computed(() => this.placement.value.scale > 1.01);
   #stage: PictureSize = { width: 0, height: 0 };
-  /** As large as it is shown at scale 1. */
+  /** The picture's size at scale 1. */
   #picture: PictureSize = this.#stage;
 
   /** A picture may get smaller than it fits for as long as fingers hold it so. */
@@ -43,7 +46,7 @@ export class PictureZoom {
 
   /** `picture` counts for its proportions alone; one that is not known yet fills the stage. */
   layOut(stage: PictureSize, picture: PictureSize = stage): void {
-    // Nothing is seen of it.
+    // The stage is hidden.
     if (stage.width === 0 || stage.height === 0) return;
     const fit = Math.min(stage.width / picture.width, stage.height / picture.height);
     this.#stage = stage;
@@ -64,7 +67,7 @@ export class PictureZoom {
     this.#place({ scale, x: x + to.x - from.x, y: y + to.y - from.y });
   }
 
-  /** What is at `centre`, a point of the stage, stays there. */
+  /** Zooms around `centre`, a point of the stage. */
   zoomBy(factor: number, centre: Point = { x: this.#stage.width / 2, y: this.#stage.height / 2 }): void {
     this.#place(this.#zoomed(factor, centre));
   }
@@ -101,7 +104,10 @@ export class PictureZoom {
     };
   }
 
-  /** It can't be pulled away from an edge that it reaches; where it is narrower than the stage it stays in the middle. */
+  /**
+   * Keeps the picture's edges outside the stage. A picture that is narrower than the stage stays in the
+   * middle.
+   */
   #place({ scale, x, y }: Placement, isSliding = false): void {
     const within = (offset: number, shown: number, room: number) => {
       const most = Math.max(0, (shown * scale - room) / 2);

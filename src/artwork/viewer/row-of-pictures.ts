@@ -3,7 +3,7 @@ import { PictureRow } from './picture-row.ts';
 
 interface PicturesInRow {
   readonly row: PictureRow;
-  /** Of the picture in view, counted from 0. */
+  /** The index of the picture in view. */
   readonly place: ReadonlySignal<number>;
 }
 

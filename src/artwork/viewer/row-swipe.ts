@@ -9,7 +9,7 @@ export interface RowNeighbours {
 }
 
 const slop = 8;
-/** Pixels a millisecond: slower, the finger has only had a look at what comes. */
+/** Pixels per millisecond. After a slower swipe the row goes back to the same picture. */
 const leastSpeed = 0.2;
 
 /** A row of pictures that follows a finger sideways. It goes on by one when the finger leaves with some speed. */
@@ -19,9 +19,9 @@ export class RowSwipe {
   /** How far the row is from its place, in pixels. */
   readonly offset: ReadonlySignal<number> = this.#offset;
   readonly #isHeld = signal(false);
-  /** Otherwise it glides to its place. */
+  /** A finger holds the row; otherwise it glides to its place. */
   readonly isHeld: ReadonlySignal<boolean> = this.#isHeld;
-  /** Where the finger would be, were the row in its place. */
+  /** The finger's x position at which the row would be in its place. */
   #origin = 0;
 
   constructor(row: RowNeighbours) {
@@ -38,11 +38,11 @@ export class RowSwipe {
     const way = x - this.#origin;
     if (!this.#isHeld.peek()) {
       if (Math.abs(way) < slop) return;
-      // It sets out from where it is, without a jump.
+      // The row begins to move from where it is, without a jump.
       this.#origin += Math.sign(way) * slop;
     }
     const offset = x - this.#origin;
-    // At the end of the row it follows unwillingly.
+    // At the end of the row it moves less than the finger.
     this.#hold(this.#row.has(offset < 0 ? 1 : -1) ? offset : offset * 0.3);
   }
 
@@ -51,11 +51,11 @@ export class RowSwipe {
     const offset = this.#offset.peek();
     this.#offset.value = 0;
     this.#isHeld.value = false;
-    // Who throws the picture back to where it came from wants to stay.
+    // A flick back towards the picture's place means to stay.
     if (Math.abs(speed) > leastSpeed && offset * speed > 0) this.turn(speed < 0 ? 1 : -1);
   }
 
-  /** Nothing at the end of the row. */
+  /** Does nothing at the end of the row. */
   turn(step: Step): void {
     if (this.#row.has(step)) this.#row.turn(step);
   }

@@ -4,7 +4,7 @@ import { asJsonMap, type JsonObject, textOrEmpty } from '../../values/json.ts';
 import type { Work } from '../work.ts';
 import type { Step } from './row-swipe.ts';
 
-/** How good the picture is to be. */
+/** Which file of the picture is wanted. */
 export type ViewerQuality = 'display' | 'high' | 'original';
 
 /** One work as the viewer shows it: its picture in several sizes, and what stands beside it in its list. */
@@ -23,13 +23,13 @@ export class ViewedWork extends PageState<JsonObject> {
     return this.#fetch(signal);
   }
 
-  /** Once is enough. */
+  /** Waits for a load that `ask` has begun; what has loaded isn't loaded again. */
   override async load(): Promise<void> {
     await this.#ahead;
     if (!this.reply.peek()) await super.load();
   }
 
-  /** Asks for it before it comes into view, or anew. A failure is told only when the work is in view. */
+  /** Loads the work before it comes into view, or again. A failure is told only when the work is in view. */
   ask(): void {
     this.#ahead ??= this.follow().finally(() => {
       this.#ahead = undefined;

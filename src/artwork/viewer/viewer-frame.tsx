@@ -17,10 +17,10 @@ interface ViewerGroundProps {
 export function ViewerGround({ colour = night, onKey, children }: ViewerGroundProps) {
   const page = useRef<HTMLDivElement>(null);
   useEffect(() => colourStatusBar(colour), [colour]);
-  // Keys count from the start, not only once a button has the focus.
+  // So that the arrow keys work at once, before a button has the focus.
   useLayoutEffect(() => page.current!.focus({ preventScroll: true }), []);
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: who has no finger to swipe and zoom with has keys.
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keys are for those who can't swipe and zoom.
     <div
       ref={page}
       class={css.page}
@@ -35,14 +35,14 @@ export function ViewerGround({ colour = night, onKey, children }: ViewerGroundPr
 }
 
 interface ViewerFrameProps extends Omit<ViewerGroundProps, 'colour'> {
-  /** What is seen; without a title the top row leaves it unsaid. */
+  /** Stands in the top row; without it only screen readers hear a general title. */
   readonly title?: string;
   /** Further buttons in the top row. */
   readonly actions?: ComponentChildren;
   readonly onClose: () => void;
 }
 
-/** Such a page with a row of buttons over the picture. */
+/** A dark page with a row of buttons over the picture. */
 export function ViewerFrame({ title, actions, onClose, onKey, children }: ViewerFrameProps) {
   return (
     <ViewerGround onKey={onKey}>

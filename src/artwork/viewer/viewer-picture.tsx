@@ -9,16 +9,16 @@ import { ViewerPillButton } from './viewer-frame.tsx';
 import css from './viewer-picture.module.css';
 
 interface ViewerPictureProps {
-  /** From what the app has at once to what was asked for. */
+  /** Files of the picture, from the one that can be drawn at once to the sharpest. */
   readonly links: readonly string[];
-  /** No better one will join the links. */
+  /** `links` is complete: no sharper file will join it. */
   readonly isWhole: boolean;
-  /** Of the picture in view; those beside it have none. */
+  /** The zoom of the picture in view; `undefined` for its neighbours. */
   readonly zoom: PictureZoom | undefined;
-  /** Beside the one in view it gets as good as it will be, rather than stay with what the app has. */
+  /** Loads the sharpest file for a neighbour of the picture in view too. */
   readonly loadsAhead?: boolean;
   readonly isMirrored?: boolean;
-  /** Why there is no better one; empty when nothing is known against it. */
+  /** Why the sharper files are not known; empty without a failure. */
   readonly loadError?: string;
   readonly onRetry?: () => void;
 }

@@ -3,7 +3,7 @@ import { type JsonObject, jsonIdOf, textOrEmpty } from '../../values/json.ts';
 import css from './article-card.module.css';
 import { ArticleCoverThumb } from './article-cover.tsx';
 
-/** What makes a button lead to the article. */
+/** The attributes of a button that opens the article. */
 export function useArticleButton(article: JsonObject, keyPrefix: string) {
   const { openRoute } = useAppScope();
   const id = jsonIdOf(article);

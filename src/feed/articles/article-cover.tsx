@@ -5,7 +5,7 @@ import css from './article-cover.module.css';
 interface ArticleCoverProps {
   readonly link: string;
   readonly radius: number;
-  /** A drawing of a page where there is no cover. */
+  /** Shows an icon where there is no cover. */
   readonly hasIcon?: boolean;
 }
 

@@ -11,7 +11,10 @@ interface ArticlePictureProps {
   readonly isInline?: boolean;
 }
 
-/** A picture between or in the lines; none where the app may not load it. Its form is known once it is there. */
+/**
+ * A picture between or in the lines; none where the app may not load it. Its proportions are known once it
+ * has loaded.
+ */
 export function ArticlePicture({ link, label, isInline }: ArticlePictureProps) {
   const { api } = useAppScope();
   const [ratio, setRatio] = useState<number>();

@@ -21,7 +21,7 @@ export class ArticlesListState extends PagedList<JsonObject, undefined, number> 
     return super.load(undefined);
   }
 
-  /** For the button: whoever taps it hears why nothing came. */
+  /** For the button "加载更多", which tells a failure. */
   async showMore(): Promise<void> {
     await this.loadMore(true);
     const problem = this.loadError.peek();

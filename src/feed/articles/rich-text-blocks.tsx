@@ -31,7 +31,7 @@ function RichBlock({ block }: { block: JsonObject }): ComponentChildren {
       );
     case 'code':
       return (
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: without a finger, keys scroll it.
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: so that keys can scroll it.
         <pre class={css.code} tabIndex={0}>
           {textOrEmpty(block.text)}
         </pre>

@@ -32,7 +32,9 @@ export class FollowingFeedState extends WorkList {
     this.register(onSignIn(app.isGuest, () => void this.load()));
   }
 
-  /** Who has come further down would lose the place: their list changes when they pull it down. */
+  /**
+   * Loads again, but not when further pages have loaded: a user who has scrolled down would lose the place.
+   */
   #followChange(): void {
     if ((this.items.peek()?.length ?? 0) <= followingFeed.limit) void this.load();
   }

@@ -10,7 +10,7 @@ import type { HomeCreator } from './home-sections.ts';
 /** The works that a card shows; a creator with fewer leaves places empty. */
 const places = [0, 1, 2, 3];
 
-/** Somebody to follow, with some of their works. */
+/** A recommended creator with some of their works. */
 export function CreatorCard({ creator, isLarge }: { creator: HomeCreator; isLarge: boolean }) {
   const { openRoute } = useAppScope();
   const { avatarUrl, follow, imageCount, name, works } = creator;

@@ -10,7 +10,7 @@ const pageSizes: Record<HomeFeedMode, readonly [lowData: number, normal: number]
   following: [12, 24],
 };
 
-/** What a tab asks for. The seed counts for the recommended works alone. */
+/** The search behind a tab. Only the recommended works use the seed. */
 export function queryForTab(
   mode: HomeFeedMode,
   { seed, isLowData }: { readonly seed: number; readonly isLowData: boolean },

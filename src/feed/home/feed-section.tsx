@@ -60,7 +60,9 @@ interface TabProps extends FeedProps {
   readonly mode: HomeFeedMode;
 }
 
-/** Each part follows its own signals: the works are not drawn again because others are on their way. */
+/**
+ * Each part is a component with signals of its own, so that the works aren't redrawn while more are loading.
+ */
 function FeedGrid(props: TabProps) {
   const { mode, tabs } = props;
   return (
@@ -101,7 +103,7 @@ function LoadingMore({ list }: { list: AnyWorks }) {
 function Works({ mode, tabs, scroller }: TabProps) {
   const app = useAppScope();
   const list = tabs[mode];
-  // A tab that ends soon has its second page at once.
+  // The other tabs end after two pages: the second one loads at once.
   useLoadOn(scroller, list, mode === 'recommended' ? 900 : Number.POSITIVE_INFINITY);
   const works = list.works.value;
   if (!works?.length) return null;

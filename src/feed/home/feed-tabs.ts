@@ -19,7 +19,7 @@ export class FeedTabs extends ScreenState {
     this.#selected.value === 'following' && this.#app.isGuest.value ? 'recommended' : this.#selected.value,
   );
   readonly list = computed<RecommendedWorks | CappedWorks>(() => this[this.effectiveFeedMode.value]);
-  /** Its list is from before a refresh or another follow: it loads anew when it is looked at. */
+  /** The list of "关注的人" is outdated: it loads again when its tab is shown. */
   #isFollowingOld = false;
 
   constructor(app: FeedApp & Pick<AppScope, 'isGuest'>, recover: ErrorRecovery) {
@@ -32,13 +32,13 @@ export class FeedTabs extends ScreenState {
     this.register(onFollowsChanged(() => void this.#renewFollowing()));
   }
 
-  /** The whole list of a tab was asked for with this. */
+  /** The query with which a tab's list was loaded. */
   queryOf(mode: HomeFeedMode): FeedQuery {
     const seed = this.recommended.seed.peek();
     return queryForTab(mode, { seed, isLowData: this.#app.lowDataMode.peek() });
   }
 
-  /** What is shown stays until its successors are there. */
+  /** Works on display stay until the new ones have loaded. */
   async load(): Promise<void> {
     await Promise.all([this.#load('recommended'), this.#load('latest'), this.#renewFollowing()]);
   }
@@ -53,7 +53,7 @@ export class FeedTabs extends ScreenState {
 
   async #renewFollowing(): Promise<void> {
     this.#isFollowingOld = true;
-    // A list that is on its way may not know of the change yet.
+    // A load that is under way may have begun before the change.
     const isLoading = this.following.loading.peek() === 'list';
     if (isLoading || this.effectiveFeedMode.peek() === 'following') await this.#load('following');
   }

@@ -47,7 +47,7 @@ function Pictures({ sets, isNear }: { sets: readonly HighlightSet[]; isNear: boo
     <AxisDragListener tracker={tracker} class={css.pictures} onUpdate={() => {}} onEnd={swipe}>
       <button type="button" class={css.open} onClick={open}>
         {sets.map(({ cover }, at) => {
-          // The neighbours are there before it is their turn.
+          // The neighbours load before they are shown.
           const isNeighbour = [0, 1, count - 1].includes((at - index + count) % count);
           if (!isNeighbour) return null;
           return (

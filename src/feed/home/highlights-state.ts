@@ -10,7 +10,7 @@ export class HighlightsState extends ScreenState {
   readonly #api: ContentApi;
   readonly #tabs: FeedTabs;
   readonly #sets = signal<readonly HighlightSet[] | undefined>(undefined);
-  /** Nothing until it is known what there is to show. */
+  /** `undefined` until the highlights have loaded. */
   readonly sets = computed(() => this.#sets.value?.filter(({ cover }) => !cover.gone.value));
 
   constructor(api: ContentApi, tabs: FeedTabs) {
@@ -26,7 +26,7 @@ export class HighlightsState extends ScreenState {
         this.#api.fetchTrendingTags(signal).catch(() => undefined),
         works,
       ]);
-      // Without an answer, what is shown stays.
+      // The request has failed: what is on display stays.
       if (!trending && this.#sets.peek()?.length) return undefined;
       return this.#build(trending ?? [], signal);
     });
@@ -46,7 +46,7 @@ export class HighlightsState extends ScreenState {
     });
   }
 
-  /** A work for each tag, none twice. A tag whose works don't come goes without. */
+  /** A work for each tag, none twice. A tag whose works fail to load gets none. */
   async #loadTagSamples(tags: readonly TagMatch[], signal: AbortSignal): Promise<ReadonlyMap<number, Work>> {
     const samples = await Promise.all(
       tags.map(({ tagId }) => this.#api.fetchTagSampleImages(tagId, signal).catch(() => [])),

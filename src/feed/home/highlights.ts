@@ -5,7 +5,7 @@ import type { TagMatch } from '../content-api.ts';
 export interface HighlightSet {
   readonly cover: Work;
   readonly label: '近期热搜' | '本周精选';
-  /** Without one the cover itself opens. */
+  /** Without a link a tap opens the cover's own page. */
   readonly link?: string;
 }
 

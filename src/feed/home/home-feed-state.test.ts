@@ -101,7 +101,7 @@ test('recommended works go on in another order when one ends, and rest when that
   await recommended.loadMore();
   expect(asked()).toHaveLength(1);
 
-  // An order with which the service doesn't go on has ended as well.
+  // An order whose next page fails has ended as well.
   await recommended.reshuffle();
   service.answer = (query) => (query.has('cursor') ? { status: 500, json: { ok: false } } : undefined);
   await recommended.loadMore();

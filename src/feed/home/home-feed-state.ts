@@ -16,7 +16,7 @@ export class HomeFeedState extends ScreenState {
   readonly tabs: FeedTabs;
   readonly highlights: HighlightsState;
 
-  /** All has failed: what is said of the page is said of its works too. */
+  /** Neither the sections nor the works have loaded: one message is enough for both. */
   readonly hasNothing = computed(() => {
     const { loadError, reply } = this.sections;
     const works = this.tabs.list.value;
@@ -38,14 +38,14 @@ export class HomeFeedState extends ScreenState {
     await Promise.all([works, this.sections.load(), this.highlights.load(works)]);
   }
 
-  /** There is a network again; what is shown stays as it is. */
+  /** Called when the network is back: loads only what is still missing. */
   loadMissing(): void {
     if (!this.tabs.list.peek().items.peek()) void this.load();
     else if (!this.sections.reply.peek()) void this.sections.load();
   }
 }
 
-/** Requests that run side by side fail for one reason: the user is asked about it once. */
+/** Requests that run side by side often fail with the same error: the user is asked about it once. */
 function askOnce(recover: ErrorRecovery): ErrorRecovery {
   const open = new Map<string, Promise<boolean>>();
   return (error) => {

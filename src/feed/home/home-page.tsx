@@ -22,7 +22,7 @@ import { type HomeTool, ToolBanners } from './tool-banners.tsx';
 import { TopicsRow } from './topics-row.tsx';
 
 interface HomePageProps {
-  /** Nothing while the user's tools are not known. */
+  /** `undefined` until the user's tools are known. */
   readonly tools: ReadonlySignal<readonly HomeTool[] | undefined>;
 }
 
@@ -30,7 +30,7 @@ interface HomePageProps {
 export function HomePage({ tools }: HomePageProps) {
   const app = useAppScope();
   const state = useScreenState(() => new HomeFeedState(app));
-  // As the app starts, its answers are on their way while the page is drawn.
+  // In a layout effect, so that the requests go out before the browser draws the page.
   useLayoutEffect(() => void state.load(), [state]);
   const scroller = useRef<HTMLDivElement>(null);
   useEffect(() => onNetworkBack(() => state.loadMissing()), [state]);
@@ -101,7 +101,10 @@ function Sections({ state }: { state: SectionsState }) {
   );
 }
 
-/** Drawn once what stands above it is there: it would jump under the finger. */
+/**
+ * The works are drawn once the sections above them have loaded: before that, they would jump under the
+ * finger.
+ */
 function Feed({ state, scroller }: { state: HomeFeedState; scroller: RefObject<HTMLDivElement | null> }) {
   if (state.hasNothing.value) return null;
   if (state.sections.hasAnswer.value) return <FeedSection tabs={state.tabs} scroller={scroller} />;

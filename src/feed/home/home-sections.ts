@@ -2,7 +2,7 @@ import type { Follow } from '../../artwork/follows.ts';
 import type { Work } from '../../artwork/work.ts';
 import { asJsonMapList, type JsonObject, jsonIntOrNull, textOrEmpty } from '../../values/json.ts';
 
-/** Somebody whose works the page recommends. */
+/** A creator whom the page recommends. */
 export interface HomeCreator {
   readonly follow: Follow;
   readonly name: string;
@@ -11,7 +11,7 @@ export interface HomeCreator {
   readonly works: readonly Work[];
 }
 
-/** What the service has put together for the page. */
+/** The sections of the home page, as the service sends them. */
 export interface HomeSections {
   readonly creators: readonly HomeCreator[];
   readonly notices: readonly JsonObject[];

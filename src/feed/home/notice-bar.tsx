@@ -66,7 +66,7 @@ function Notices({ notices, isNear }: HomeNoticeBarProps & { readonly isNear: bo
   );
 }
 
-/** What was shown before, once there was something. */
+/** The index of the notice that was shown before; nothing for the first one. */
 function useLeaving(index: number): number | undefined {
   const last = useRef<{ shown: number; before?: number }>({ shown: index });
   if (last.current.shown !== index) last.current = { shown: index, before: last.current.shown };

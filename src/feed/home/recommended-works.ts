@@ -13,7 +13,7 @@ export type FeedApp = Pick<AppScope, 'api' | 'deps' | 'lowDataMode'>;
 
 /** The top of the page takes its pictures from the first works: the list begins after them. */
 const worksLeftOut = 3;
-/** When a whole new order has brought nothing new, the next one hardly will either. */
+/** How long the list rests after a random order without new works: the next one would hardly bring any. */
 const restMs = 30_000;
 
 interface Onward {
@@ -28,7 +28,7 @@ export class RecommendedWorks extends WorkList<number, Onward> {
   readonly #app: FeedApp;
   readonly #firstSeed: number;
   #restsUntil = Number.NEGATIVE_INFINITY;
-  /** Of the order in which the list goes on. */
+  /** The seed of the random order in which the list goes on. */
   readonly seed = computed(() => this.next.value?.seed ?? this.#firstSeed);
   readonly firstPage = computed(() => this.next.value?.firstPage ?? []);
 
@@ -41,7 +41,7 @@ export class RecommendedWorks extends WorkList<number, Onward> {
     this.#firstSeed = newSeed(app.deps.random);
   }
 
-  /** Another order. */
+  /** Loads the works in another random order. */
   async reshuffle(): Promise<void> {
     if (this.loading.peek() !== 'list') await this.load(newSeed(this.#app.deps.random));
   }
@@ -71,7 +71,7 @@ export class RecommendedWorks extends WorkList<number, Onward> {
     return { items, next: { seed, cursor: items.length > 0 ? page.nextCursor : '', firstPage } };
   }
 
-  /** An order with which the service does not go on has ended; nobody needs to hear of it. */
+  /** A page that the service refuses counts as the end of the order, without a message. */
   async #fetchNext(query: FeedQuery, cursor: string, signal: AbortSignal) {
     const ended: Pick<ImagePage, 'items' | 'nextCursor'> = { items: [], nextCursor: '' };
     try {

@@ -12,17 +12,17 @@ interface SectionsReply extends HomeSections {
   readonly tagTree: TagTree;
 }
 
-/** What stands on the home page between the carousel and the works. */
+/** The sections of the home page between the carousel and the works. */
 export class SectionsState extends PageState<SectionsReply> {
   readonly #client: ApiClient;
   readonly #hasAnswer = signal(false);
-  /** The first load has ended, well or badly: what stands below them moves no more. */
+  /** The first load has ended or failed: the works below the sections won't be moved any more. */
   readonly hasAnswer: ReadonlySignal<boolean> = this.#hasAnswer;
 
   constructor(client: ApiClient, recover: ErrorRecovery) {
     super(recover);
     this.#client = client;
-    // Whether there are announcements is one of them.
+    // One of the settings hides the announcements.
     this.register(onSettingsChanged(() => void this.follow()));
   }
 

@@ -81,7 +81,7 @@ function bannerOf({ id, title, subtitle, path, icon }: HomeTool): Banner {
   return { id, ground, isOnDark, badge: title, badgeColours, headline: subtitle, path, icon };
 }
 
-/** The others come after the first frame. */
+/** So many banners are drawn in the first frame; the others follow. */
 const bannersInSight = 2;
 
 /** The tools that the service offers here, and last the way to become a creator. */

@@ -3,13 +3,13 @@ import { ActionPillButton, TextButton } from '../../ui/inputs/buttons.tsx';
 import css from './library-action-bar.module.css';
 import type { LibrarySelection } from './library-selection.ts';
 
-/** What can be done with the works picked. While it is being done, nothing here can be tapped. */
+/** The actions for the picked works. While one runs, no button can be tapped. */
 export function LibraryActionBar({ selection }: { selection: LibrarySelection }) {
   const count = selection.selectedIds.value?.size ?? 0;
   const isBusy = selection.busy.value;
   const ifPicked = (action: () => Promise<void>) => (count > 0 && !isBusy ? () => void action() : undefined);
   const bar = useRef<HTMLDivElement>(null);
-  // The button that had the focus can't be used now: who works by keyboard goes on from here.
+  // The button that had the focus is disabled now: the bar takes it over for keyboard users.
   useLayoutEffect(() => {
     if (isBusy) bar.current!.focus({ preventScroll: true });
   }, [isBusy]);

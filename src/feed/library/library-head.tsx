@@ -20,7 +20,7 @@ interface LibraryHeadProps {
   readonly selection: LibrarySelection;
 }
 
-/** What stands above the works: how full the library is, how long it stays, and how it is shown. */
+/** The part above the works: how full the library is, when it expires, and the order of the works. */
 export function LibraryHead({ state, selection }: LibraryHeadProps) {
   const status = state.isLocked.value ? undefined : state.status.value;
   const hasWorks = !!state.works.value?.length;

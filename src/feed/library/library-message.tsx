@@ -7,7 +7,7 @@ import css from './library-message.module.css';
 interface LibraryMessageProps {
   readonly icon?: IconCommands;
   readonly message: string;
-  /** The way on. */
+  /** The button that leads on. */
   readonly children: ComponentChildren;
   readonly testId: string;
 }

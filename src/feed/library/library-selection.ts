@@ -10,22 +10,22 @@ import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { ProfileApi } from '../profile-api.ts';
 import type { LibraryState } from './library-state.ts';
 
-/** What became of works that can't be brought back stays long enough to be read twice. */
+/** Messages about failed deletions and releases stay longer, as neither can be undone. */
 const outcomeMs = 10_000;
 
 /** The works picked in the library, and what is done with them: one thing at a time, until it has ended. */
 export class LibrarySelection extends ScreenState {
   readonly #app: Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>;
   readonly #library: LibraryState;
-  /** In the order of the taps. */
+  /** The picked works, in the order of the taps. */
   readonly #picked = signal<readonly string[] | undefined>(undefined);
-  /** Nothing while a tap opens a work. */
+  /** The picked works; `undefined` outside the selection mode, where a tap opens a work. */
   readonly selectedIds = computed<ReadonlySet<string> | undefined>(() => {
     const isShown = !this.#library.isLocked.value && !!this.#library.works.value?.length;
     return isShown && this.#picked.value ? new Set(this.#picked.value) : undefined;
   });
   readonly #deed = signal('');
-  /** What is being done; empty for nothing. */
+  /** The action that runs; empty when none does. */
   readonly progress = computed(() => (this.busy.value ? this.#deed.value : ''));
 
   constructor(app: Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>, library: LibraryState) {
@@ -35,7 +35,10 @@ export class LibrarySelection extends ScreenState {
     this.register(effect(() => this.#dropMissing()));
   }
 
-  /** Once the whole library is shown, what isn't in it can't be picked. An empty one has nothing to manage. */
+  /**
+   * Once the whole library has loaded, works that it doesn't hold are no longer picked. An empty one ends the
+   * picking.
+   */
   #dropMissing(): void {
     const { items, hasMore } = this.#library;
     if (!items.value || hasMore.value) return;
@@ -74,7 +77,7 @@ export class LibrarySelection extends ScreenState {
       await this.#act('正在释放…', (isOurs) => this.#release(ids, isOurs));
   }
 
-  /** Works may have been picked that the list doesn't show any more, as after a change of its order. */
+  /** Names the picked works that the list doesn't show at present, as after a change of its order. */
   #confirmAction(title: string, question: string, confirmLabel: string): Promise<boolean> {
     const shown = new Set(this.#library.works.peek()?.map(({ imageId }) => imageId));
     const unseen = this.#picked.peek()?.filter((id) => !shown.has(id)).length;
@@ -128,7 +131,7 @@ export class LibrarySelection extends ScreenState {
       this.#picked.value = [];
       showSnackMessage(message || '已释放到公共图库');
     } catch (error) {
-      // Of a release whose answer was lost, or of works that are no more, the library tells.
+      // The reply was lost, or some works are gone: the library tells which ones were released.
       if (!(error instanceof ApiError && (error.fate === 'unknown' || error.status === 404))) throw error;
       const kept = await this.#library.stillKept(ids).catch(() => undefined);
       if (isOurs()) this.#tellRelease(ids, kept, error);
@@ -136,7 +139,10 @@ export class LibrarySelection extends ScreenState {
     tellWorksPublished();
   }
 
-  /** What is still in the library has not been released. */
+  /**
+   * `kept` are the works that are still in the library, so that they were not released; `undefined` when that
+   * is unknown.
+   */
   #tellRelease(ids: readonly string[], kept: readonly string[] | undefined, error: ApiError): void {
     if (kept) this.#picked.value = kept;
     if (kept?.length === 0 && error.fate === 'unknown') {
@@ -157,5 +163,5 @@ function tellDeletion({ error, isDoubtful }: FailedDeletion, done: number, all: 
   return `${asSentence(error.message)}${parts.join('，')}。`;
 }
 
-/** More is said after the service's words. */
+/** Ends the service's message with a full stop, as more text follows. */
 const asSentence = (text: string) => (/[。！？.!?]$/.test(text) ? text : `${text}。`);

@@ -14,16 +14,16 @@ export class LibraryState extends WorkList<LibrarySort> {
   readonly #app: Pick<AppScope, 'api' | 'billingAccount' | 'handleApiErrorWithRecovery' | 'openRoute'>;
   readonly #api: ProfileApi;
   readonly #status = signal<LibraryStatus | undefined>(undefined);
-  /** Nothing until the first load has succeeded. */
+  /** `undefined` until the first load has succeeded. */
   readonly status: ReadonlySignal<LibraryStatus | undefined> = this.#status;
   readonly #isLocked = signal(false);
   /** Only members have a library. */
   readonly isLocked: ReadonlySignal<boolean> = this.#isLocked;
   readonly #endText = signal('');
-  /** What became of a former member's library; empty for who never had one. */
+  /** What happened to a former member's library; empty for users who never had one. */
   readonly endText: ReadonlySignal<string> = this.#endText;
   readonly #wantedSort = signal<LibrarySort>('newest');
-  /** The order of what is shown, or of what is about to be. */
+  /** The order of the works shown, or of the list that is loading. */
   readonly sort = computed(() =>
     this.loading.value === 'list' ? this.#wantedSort.value : (this.query.value ?? this.#wantedSort.value),
   );
@@ -64,7 +64,10 @@ export class LibraryState extends WorkList<LibrarySort> {
     return super.load(sort);
   }
 
-  /** Loads again after a change that the user made. A failure doesn't cover what they were told of it. */
+  /**
+   * Loads again after a change that the user made. A failure is not told: it would cover the message about
+   * the change.
+   */
   async follow(): Promise<void> {
     this.#isFollowing = true;
     try {
@@ -74,7 +77,7 @@ export class LibraryState extends WorkList<LibrarySort> {
     }
   }
 
-  /** "加载更多": who asks for more hears why none has come. */
+  /** For the button "加载更多", which tells a failure. */
   async loadNext(): Promise<void> {
     await this.loadMore(true);
     if (this.isShown && !this.#isLocked.peek()) showSnackMessage(this.loadError.peek());
@@ -86,8 +89,8 @@ export class LibraryState extends WorkList<LibrarySort> {
   }
 
   /**
-   * A new chance for what has failed. The user may also come back from uploading, or from deleting works on
-   * their own pages.
+   * Loads again after a failure, or when the user may come back from uploading. Otherwise only checks for
+   * changes made on other pages or phones.
    */
   async catchUp(leftAt?: number): Promise<void> {
     if (this.loadError.peek() || this.#mayHaveGrown || this.works.peek()?.length === 0) await this.load();

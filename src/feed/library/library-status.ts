@@ -5,13 +5,13 @@ export interface LibraryStatus {
   /** The membership has run out. */
   readonly isExpired: boolean;
   readonly count: number;
-  /** Of the room there is; from 0 to 100. */
+  /** How much of the room is used, from 0 to 100. */
   readonly percent: number;
-  /** In GB, as the service writes it. */
+  /** The used room in GB, as the service writes it. */
   readonly usedText: string;
   readonly limitText: string;
   readonly canUpload: boolean;
-  /** When it is deleted, in seconds; 0 when nobody says so. */
+  /** When the library is deleted, in seconds since 1970; 0 when the service doesn't say so. */
   readonly purgeDueAt: number;
 }
 

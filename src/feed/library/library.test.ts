@@ -25,7 +25,7 @@ const pageSize = 4;
 const dead: TestAnswer = { fault: 'socket' };
 const done: TestAnswer = { json: { ok: true } };
 
-/** The library of a member over a service that keeps its works. `meddle` goes before what it answers. */
+/** The library of a member over a service that keeps its works. `meddle` can replace its replies. */
 async function openLibrary(count: number) {
   const kept = Array.from({ length: count }, (_, index) => `w${index}`);
   const world = {

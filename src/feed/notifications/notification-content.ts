@@ -7,20 +7,20 @@ export interface NotificationSpan {
   readonly bold?: boolean;
 }
 
-/** What stands at the end of a row. */
+/** The button or picture at the end of a row. */
 export type NotificationTrailing =
-  /** Without a path there is nothing left to do. */
+  /** Without a path the action has been taken already. */
   | { readonly type: 'action'; readonly label: string; readonly path: string | undefined }
   | { readonly type: 'work'; readonly imageId: string; readonly thumbUrl: string; readonly path: string }
   | { readonly type: 'follow'; readonly userId: number };
 
-/** What a row says, and where it leads. */
+/** A row's texts and its link. */
 export interface NotificationContent {
   readonly spans: readonly NotificationSpan[];
-  /** Each person once; none for what the service itself says. */
+  /** Each person once; empty for messages of the service itself. */
   readonly actors: readonly JsonObject[];
   readonly trailing?: NotificationTrailing;
-  /** The screen that it speaks of. */
+  /** The path that a tap on the row opens. */
   readonly path?: string;
 }
 
@@ -38,7 +38,7 @@ function bookingPath({ link }: JsonObject): string {
   return validateInAppPath(path) ?? '/mini-apps/bookings/calendar';
 }
 
-/** What the service itself says, by kinds. */
+/** Messages of the service itself, by kind. */
 const serviceKinds: Readonly<Record<string, (lead: JsonObject) => NotificationContent>> = {
   archive_notice: (lead) => serviceContent(lead, '无损原图提醒', '去取回', '/original-archive'),
   photo_alert(lead) {
@@ -89,7 +89,8 @@ export function contentOf(group: NotificationGroup): NotificationContent {
   if (ofService) return ofService(lead);
   const trailing = trailingOf(group);
   const path = trailing && 'path' in trailing ? trailing.path : pathOfActor(lead);
-  // A kind that this version does not know may be nobody's deed, and has its own words then.
+  // A kind that this version doesn't know may come from the service and not from a user: it has a text of its
+  // own then.
   const title = textOrEmpty(lead.title);
   if (title && !members.some(({ actor_id, actor_name }) => actor_id || actor_name)) {
     return { spans: wordsOf(title, lead.body), actors: [], trailing, path };
@@ -122,15 +123,17 @@ function trailingOf({ kind, lead }: NotificationGroup): NotificationTrailing | u
   return userId === undefined ? undefined : { type: 'follow', userId };
 }
 
-/** Whether the service says if the user follows the follower. */
+/** Whether the event tells if the user follows the follower back. */
 export const hasFollowState = ({ has_followed_back }: JsonObject): boolean =>
   has_followed_back !== undefined && has_followed_back !== null;
 
-/** Only a number names a user. */
+/**
+ * The id of the user behind an event; `undefined` when it is no number, as for events of the service itself.
+ */
 export const actorIdOf = ({ actor_id }: JsonObject): number | undefined =>
   typeof actor_id === 'number' ? Math.trunc(actor_id) : undefined;
 
-/** The profile of who did it. */
+/** The path of the actor's profile. */
 export function pathOfActor(actor: JsonObject): string | undefined {
   const userId = actorIdOf(actor);
   return userId === undefined ? undefined : `/profile/${String(userId).padStart(10, '0')}`;

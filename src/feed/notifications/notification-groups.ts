@@ -2,14 +2,14 @@ import { dayKeyYmd } from '../../values/days.ts';
 import { asJsonMapList, type JsonObject, jsonIntOr, textOrEmpty } from '../../values/json.ts';
 import { parseNotificationTime } from './notification-times.ts';
 
-/** What one row of the list tells of. */
+/** Events that share one row of the list. */
 export interface NotificationGroup {
   readonly kind: string;
   readonly today: boolean;
   readonly time: number | undefined;
   /** The event whose fields the row shows. */
   readonly lead: JsonObject;
-  /** All that the row stands for, the lead first. */
+  /** All events of the row, the lead first. */
   readonly members: readonly JsonObject[];
   /** At least one of them is new to the user. */
   readonly fresh: boolean;
@@ -36,7 +36,7 @@ export function groupNotificationItems(
   return [...groups.values()];
 }
 
-/** Rows that the service has gathered itself. */
+/** Groups for a service that has already gathered the events into rows. */
 export const groupServerRows = (rows: readonly JsonObject[]): NotificationGroup[] =>
   rows.toSorted((a, b) => jsonIntOr(b.time, 0) - jsonIntOr(a.time, 0)).map(readServerRow);
 

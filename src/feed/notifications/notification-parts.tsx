@@ -12,7 +12,7 @@ interface NotificationRowProps {
   readonly leading: ComponentChildren;
   readonly trailing?: ComponentChildren;
   readonly children: ComponentChildren;
-  /** What a finger anywhere on the row means; for a keyboard there is a button in it that does the same. */
+  /** Called for a tap anywhere on the row. For keyboard users a button in the row does the same. */
   readonly onTap?: () => void;
 }
 
@@ -41,7 +41,7 @@ export function NotificationText({ spans, time }: { spans: readonly Notification
   );
 }
 
-/** Stands before what the service itself says. */
+/** Stands in place of avatars before messages of the service itself. */
 export function AppIconTile() {
   return (
     <span class={css.appIcon}>
@@ -67,7 +67,7 @@ interface ActorsProps {
   readonly openLink: (path: string) => void;
 }
 
-/** Who did it, the first two of them, with a sign of what it was. */
+/** The first two users who did it, with an icon for what they did. */
 export function NotificationActorAvatars({ actors, kind, openLink }: ActorsProps) {
   const { colour, icon, filled } = (Object.hasOwn(badges, kind) && badges[kind]) || badges.like!;
   const shown = actors.slice(0, 2);
@@ -122,7 +122,7 @@ interface WorkProps {
   readonly openLink: (path: string) => void;
 }
 
-/** The work that something was done with. */
+/** The work that the event is about. */
 export function NotificationWork({ imageId, thumbUrl, path, openLink }: WorkProps) {
   return (
     <button

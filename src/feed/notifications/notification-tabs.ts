@@ -3,7 +3,7 @@ import type { UnreadSummary } from './unread-summary.ts';
 interface NotificationTab {
   readonly key: string;
   readonly label: string;
-  /** Whose events it shows; the announcements come with the summary. */
+  /** The categories whose events it shows; the announcements come with the summary. */
   readonly categories: readonly string[];
 }
 

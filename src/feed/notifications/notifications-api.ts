@@ -4,7 +4,7 @@ import { parseUnreadSummary, type UnreadSummary } from './unread-summary.ts';
 
 export interface EventsReply {
   readonly items: readonly JsonObject[];
-  /** The same, already gathered into rows; only some services do that. */
+  /** The events gathered into rows; `undefined` from services that don't do that. */
   readonly rows: readonly JsonObject[] | undefined;
 }
 
@@ -18,13 +18,13 @@ export class NotificationsApi {
     this.#client = client;
   }
 
-  /** Never ends the session: the bell asks by itself. */
+  /** Never ends the session, as the bell sends this request by itself. */
   async fetchSummary(signal?: AbortSignal): Promise<UnreadSummary> {
     const options = { clearSessionOnEnd: false, signal };
     return parseUnreadSummary(await this.#client.requestJson('GET', '/api/notifications', options));
   }
 
-  /** `fresh`: what the user has not seen, by kinds. */
+  /** `fresh`: how many events of each kind the user has not seen, as `freshCountsText` writes it. */
   async fetchEvents(category: string, fresh: string, signal?: AbortSignal): Promise<EventsReply> {
     const query = {
       limit: String(mostEvents),
@@ -36,7 +36,7 @@ export class NotificationsApi {
     return { items: asJsonMapList(items), rows: Array.isArray(rows) ? asJsonMapList(rows) : undefined };
   }
 
-  /** `until`: the time of the last event that counts, as the service has written it; without one all do. */
+  /** Marks the events up to the time `until`, written as the service has sent it; without it all of them. */
   async markRead(category: string, until?: string): Promise<void> {
     const options = until ? { body: { until } } : {};
     await this.#client.requestJson('POST', `/api/notifications/read/${category}`, options);

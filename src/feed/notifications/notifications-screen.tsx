@@ -24,7 +24,7 @@ export function NotificationsScreen({ onClose }: { onClose: (result?: { path: st
   const scroller = useRef<HTMLDivElement>(null);
   const { today, earlier, announcements, loadError } = state;
   const parts = [today.value.length, earlier.value.length, announcements.value.length, loadError.value];
-  // What one category brings late comes to stand among the others.
+  // Events of a category that loads late push the other rows down.
   useChangeUnderFinger(parts.join(), () => scroller.current!.parentElement!);
   return (
     <FeaturePage

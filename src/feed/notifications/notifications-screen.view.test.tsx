@@ -28,7 +28,7 @@ test('what comes late takes no tap that was meant for the row in whose place it 
   for (const tab of ['engagement', 'all']) await page.getByTestId(`notifications-tab-${tab}`).click();
   await expect.element(row('like')).toBeVisible();
   const { x, y, width, height } = row('like').element().getBoundingClientRect();
-  // The shield of the tab's own change is gone by then.
+  // By then taps are no longer ignored because of the change of tab.
   await new Promise((done) => setTimeout(done, 400));
   late.resolve(eventOf('follow', 2));
   await vi.waitUntil(() => row('follow').query(), { interval: 1 });

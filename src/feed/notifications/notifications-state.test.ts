@@ -51,7 +51,7 @@ test('opening the page reads every category once, and what was new stays marked'
   const { app, state, asked, phone } = opened;
   const loading = state.load();
   await vi.waitFor(() => expect(unread()).toEqual([8, 2, 1, 5, 0]));
-  // What would be pushed down by the events waits for them.
+  // The announcements wait for the events, which would push them down.
   expect([state.isLoading.value, state.announcements.value]).toEqual([true, []]);
   read.resolve({ json: { ok: true } });
   await loading;
@@ -144,6 +144,6 @@ test('all is read up to the newest event that was shown', async () => {
     ['follows', { until: '2026-05-01T03:00:00+08:00' }],
     ['alerts', { until: row.created_at }],
   ]);
-  // What could not be shown is still to be read.
+  // Events that could not be loaded stay unread.
   expect([unread(), recovered.length]).toEqual([[2, 2, 0, 0, 0], 2]);
 });

@@ -28,12 +28,15 @@ const newestTimeOf = ({ items, rows = [] }: EventsReply): string => {
   return times.reduce(newest, '');
 };
 
-/** What has happened for the user. Opening a tab marks its events as read; each category loads once. */
+/** The user's notifications. Opening a tab marks its events as read; each category loads once. */
 export class NotificationsState extends ScreenState {
   readonly #app: NotificationsApp;
   readonly #api: NotificationsApi;
   readonly #clock: WallClock;
-  /** As it was when the page opened: reading lowers the numbers, but what was new stays marked. */
+  /**
+   * The summary from when the page opened. Marking events as read lowers the numbers, but new ones stay
+   * highlighted.
+   */
   #opening: Promise<UnreadSummary> | undefined;
   readonly #summary = signal<UnreadSummary | undefined>(undefined);
   readonly #asked = new Map<string, Promise<LoadedEvents>>();
@@ -55,7 +58,7 @@ export class NotificationsState extends ScreenState {
     this.register(() => this.#clock.stop());
   }
 
-  /** The present minute: how long ago something was goes on while the page is open. */
+  /** The present time. It changes each minute, for texts such as "3 分钟前". */
   readonly now = computed(() => {
     void this.#clock.today.value;
     void this.#clock.minute.value;
@@ -72,7 +75,7 @@ export class NotificationsState extends ScreenState {
   });
   readonly today = computed(() => this.#groups.value.filter((group) => group.today));
   readonly earlier = computed(() => this.#groups.value.filter((group) => !group.today));
-  /** They wait for the events: what comes above them later would push them down under the finger. */
+  /** The announcements wait for the events, which would otherwise push them down under the finger. */
   readonly announcements = computed(() => {
     const belongs = ['all', 'announcements'].includes(this.#tab.value);
     const isEarly = this.#isLoading.value && this.#groups.value.length === 0;
@@ -108,14 +111,17 @@ export class NotificationsState extends ScreenState {
     if (failure && !(failure instanceof ApiError)) throw failure;
   }
 
-  /** Gives what went wrong. What one category lacks keeps nothing from the others. */
+  /**
+   * Loads the categories that are missing, and gives the errors. One that fails doesn't hold back the others.
+   */
   async #loadMissing(categories: readonly string[], isFirst: boolean): Promise<unknown[]> {
     const failures: unknown[] = [];
     const opening = await this.#openingSummary().catch((error: unknown) => {
       failures.push(error);
       return undefined;
     });
-    // Without it nobody can tell what is new. Who asks again reads the events all the same.
+    // Without the summary nobody can tell which events are new: the first load ends here. Another try loads
+    // the events all the same.
     if (!opening && isFirst) return failures;
     const missing = categories.filter((category) => !this.#loaded.peek().has(category));
     const results = await Promise.allSettled(missing.map((category) => this.#eventsOf(category, opening)));
@@ -124,7 +130,7 @@ export class NotificationsState extends ScreenState {
       if (result.status === 'rejected') failures.push(result.reason);
       else loaded.set(missing[index]!, result.value);
     }
-    // Also when the numbers have come after the events: there is nothing more to be found under them.
+    // Loaded events count as read, even if the summary with their numbers has come after them.
     const read = Object.fromEntries([...loaded.keys()].map((category) => [category, 0]));
     batch(() => {
       this.#loaded.value = loaded;
@@ -134,7 +140,7 @@ export class NotificationsState extends ScreenState {
     return failures;
   }
 
-  /** Two tabs that need the same ask for it once; what failed is asked for again. */
+  /** The tabs share one request for the summary; after a failure the next tab sends it again. */
   #openingSummary(): Promise<UnreadSummary> {
     if (this.#opening) return this.#opening;
     const asked = this.#api.fetchSummary(this.closed).then((summary) => {
@@ -158,7 +164,7 @@ export class NotificationsState extends ScreenState {
   }
 
   async #fetchEvents(category: string, opening: UnreadSummary | undefined): Promise<LoadedEvents> {
-    // First, so that an event which comes in between stays unread.
+    // Before the events load, so that one that happens in between stays unread.
     await this.#api.markRead(category);
     const hearFollow = hearingOfFollows(this.#app.api);
     const fresh = opening ? freshCountsText(category, opening.stats) : '';
@@ -171,7 +177,7 @@ export class NotificationsState extends ScreenState {
     return { ...reply, fresh: reply.items.slice(0, Math.max(opening?.counts[category] ?? 0, 0)) };
   }
 
-  /** All that is shown: what has come since the list was loaded stays unread. */
+  /** Marks what is shown as read: events that happened after the load stay unread. */
   async markAllRead(): Promise<void> {
     const read = async () => {
       for (const [category, events] of this.#loaded.peek()) {

@@ -1,10 +1,10 @@
 import { asJsonMap, asJsonMapList, type JsonObject, jsonIntOr } from '../../values/json.ts';
 
-/** What the user has not seen yet. */
+/** The user's unread notifications. */
 export interface UnreadSummary {
   /** How many came of each kind, as the service names them. */
   readonly stats: JsonObject;
-  /** The same by the categories under which the events are asked for. */
+  /** The unread events of each category. */
   readonly counts: Readonly<Record<string, number>>;
   readonly announcements: readonly JsonObject[];
 }

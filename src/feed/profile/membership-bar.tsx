@@ -7,7 +7,7 @@ import css from './membership-bar.module.css';
 
 const crown = ['p:M4.500 18h15L21.500 8l-5.500 3.500L12 5l-4 6.500L2.500 8Z'];
 
-/** What stands on the bar. Members read there more than in the drawer. */
+/** The texts of the bar. They tell members more than the drawer does. */
 function readBar(billing: JsonObject | undefined, now: number) {
   if (!billing) return { ...unknownMembership, action: '会员中心' };
   const info = parseVipBarInfo(billing, now);

@@ -25,7 +25,7 @@ interface OwnProfileHeadProps {
 export function OwnProfileHead({ profile, cover, onScan }: OwnProfileHeadProps) {
   const app = useAppScope();
   const { activeRegions, bio, counts, name, userId, username } = profile;
-  // Whoever means to scan often wants to be scanned.
+  // Shows the user's own code first: users who scan a code often want to show theirs too.
   const showCode = async () => {
     const wish = await pushPage<'scan'>((close) => (
       <CardQrPage username={username} userId={userId} onClose={close} />

@@ -17,7 +17,7 @@ import { shareProfileLink } from './share-profile-link.ts';
 interface ProfileHeadProps {
   readonly profile: ProfileRecord;
   readonly covers: readonly Work[];
-  /** Of the page on which it stands. */
+  /** The path of the page on which the head stands. */
   readonly path: string;
   readonly onManage: () => void;
 }
@@ -116,7 +116,7 @@ const countLabels = [
 
 function Counts({ profile: { counts, userId } }: { profile: ProfileRecord }) {
   const { followerCount } = followOf(useAppScope().api, userId);
-  // The user's own follow counts at once.
+  // A tap on "关注" changes the number at once.
   const shown = { ...counts, followers: followerCount.value ?? counts.followers };
   return (
     <dl class={css.counts}>

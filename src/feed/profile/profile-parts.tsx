@@ -17,7 +17,7 @@ export function ProfileAvatar({ profile, ...sizes }: AvatarProps) {
   );
 }
 
-/** What the service says of a user in a word each. On the own page the membership comes first. */
+/** The user's badges. On the user's own page the membership comes first. */
 export function ProfileChips({ profile, isOwnView }: { profile: ProfileRecord; isOwnView: boolean }) {
   const { isAvatarInReview, membership, role } = profile;
   const isMember = membership === 'premium';

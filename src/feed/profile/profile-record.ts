@@ -21,15 +21,15 @@ export interface ProfileRecord {
   readonly avatarUrl: string;
   readonly isAvatarInReview: boolean;
   readonly isOwn: boolean;
-  /** Nothing where the service doesn't say it. */
+  /** `undefined` when the reply doesn't tell it. */
   readonly isFollowing: boolean | undefined;
   /** Guests may always try: they are asked to sign in. */
   readonly canFollow: boolean;
   readonly counts: ProfileCounts;
   readonly tabs: readonly string[];
-  /** Where the works of a tab come from; nothing for a tab without a list. */
+  /** The path of each tab's list of works. Tabs without a list are missing. */
   readonly lists: ReadonlyMap<string, string>;
-  /** Nothing where the service doesn't say it. */
+  /** `undefined` when the reply doesn't tell it. */
   readonly membership: 'premium' | 'free' | undefined;
   readonly role: string;
   readonly bio: string;

@@ -43,7 +43,7 @@ export class ProfileTab extends WorkList<ProfileRecord> {
   }
 }
 
-/** How the user's own tabs stand, before any others. */
+/** The order of the tabs on the user's own page; any others follow these. */
 const ownOrder = ['works', 'history', 'favorites'];
 
 /** A user's page: who they are, and their works in tabs. */
@@ -54,11 +54,11 @@ export class ProfileState extends PageState<ProfileRecord> {
   readonly #api: ProfileApi;
   readonly #userId: number | undefined;
   readonly #tabs: ProfileTab[] = [];
-  /** There are other works than the lists show: they load anew with the next reply, whichever brings it. */
+  /** The user's works have changed: their lists load again after the next successful load of the profile. */
   #lacksWorks = false;
   readonly #shown: Signal<ProfileTab>;
   readonly shown: ReadonlySignal<ProfileTab>;
-  /** Also behind another tab: the page's head is made of them. */
+  /** Loaded also while another tab is open, as the page's head shows them. */
   readonly works: ProfileTab;
   readonly favorites: ProfileTab;
   /** The user's own page, not the one that others see of them. */
@@ -90,17 +90,17 @@ export class ProfileState extends PageState<ProfileRecord> {
     this.register(onWorksPublished(() => this.#renewWorks()));
   }
 
-  /** The user has changed something that only their own page tells; the works stay as they are. */
+  /** Loads the profile again after a change that only the user's own page shows; the lists of works stay. */
   #renewOwn(): Promise<void> | undefined {
     return this.isOwnView.peek() ? this.follow() : undefined;
   }
 
-  /** How many works there are the user also reads on the page that others see. */
+  /** Loads the profile again for its number of works, also on the page of the user as others see it. */
   #renewCounts(): Promise<void> | undefined {
     return this.reply.peek()?.isOwn ? this.follow() : undefined;
   }
 
-  /** The works may be others too. */
+  /** Loads the profile again, and then the lists of works. */
   #renewWorks(): Promise<void> | undefined {
     this.#lacksWorks = true;
     return this.#renewCounts();
@@ -114,7 +114,7 @@ export class ProfileState extends PageState<ProfileRecord> {
       ...(work.favorite.peek() ? [work] : []),
       ...works.filter((one) => one !== work),
     ]);
-    // A list that is on its way may not know of it yet.
+    // A load that is under way may have begun before the change.
     if (this.favorites.loading.peek() === 'list') void this.favorites.renew(profile);
   }
 
@@ -165,7 +165,7 @@ export class ProfileState extends PageState<ProfileRecord> {
     if (profile && this.#isOutdated) void this.shown.peek().renew(profile);
   }
 
-  /** Works belong to the page with which they came: of a newer one they load anew. */
+  /** Whether the profile has loaded again since the works of the open tab were loaded. */
   get #isOutdated(): boolean {
     const { loading, query } = this.shown.peek();
     return loading.peek() !== 'list' && query.peek() !== this.reply.peek();
@@ -176,7 +176,7 @@ export class ProfileState extends PageState<ProfileRecord> {
     if (profile) await this.shown.peek().load(profile);
   }
 
-  /** What a tap on a work opens: the work among those of its tab that can be seen. */
+  /** What a tap on a work opens: the work, in a row with the others of its tab that can be shown. */
   openingOf(work: Work) {
     const all = this.shown.peek().works.peek() ?? [];
     const works = all.filter((one) => !one.takenDown.peek());
@@ -194,7 +194,7 @@ export class ProfileState extends PageState<ProfileRecord> {
     return isOwn ? 'works' : 'profile';
   }
 
-  /** Of a favourite that was taken down only the mark is left: its owner can take it off. */
+  /** On their own page users can remove favourites that were taken down, though these can't be opened. */
   get canUnfavorite(): boolean {
     return this.#sourceOfWorks === 'favorites';
   }

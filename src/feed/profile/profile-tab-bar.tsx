@@ -25,8 +25,8 @@ export function ProfileTabBar({ state, profile }: { state: ProfileState; profile
   };
   const bar = useRef<HTMLDivElement>(null);
   const count = counts[shown];
-  // A link may open a tab that large text has pushed out of the row, or its number may come and do so. The page
-  // itself stays where it is.
+  // Large text, or a number that loads late, may have pushed the open tab out of the row. `scrollIntoView`
+  // would scroll the page as well.
   useLayoutEffect(() => {
     const row = bar.current!;
     const tab = row.querySelector('[aria-checked=true]')?.getBoundingClientRect();

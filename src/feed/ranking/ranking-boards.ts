@@ -5,7 +5,7 @@ export interface RankingBoard {
   readonly textColour: string;
 }
 
-/** In the order of their chips; the first is open at the start. */
+/** The boards in the order of their chips; the first one is open at the start. */
 export const rankingBoards: readonly RankingBoard[] = [
   { mode: 'likes_new_work', label: '新作榜', accent: '#FD8BA8', textColour: '#3A2230' },
   { mode: 'likes_day', label: '日榜', accent: '#EA6532', textColour: '#FFFFFF' },

@@ -23,7 +23,7 @@ test('each board keeps its own works and its own failure, and loads once', async
   ranking.choose('likes_week');
   expect(scores()).toEqual([0]);
   expect(phone.requests).toHaveLength(4);
-  // One that failed is tried again.
+  // A board that failed to load is loaded again when it is chosen.
   ranking.choose('likes_day');
   await vi.waitFor(() => expect(ranking.shown.value.loadError.value).toBe('忙'));
   expect([ranking.shown.value.ranked.value, phone.requests.length]).toEqual([[], 5]);

@@ -13,7 +13,7 @@ export class BoardState extends PageState<readonly RankedWork[]> {
   readonly board: RankingBoard;
   readonly #api: ProfileApi;
   readonly #isAsking = signal(false);
-  /** Not loaded yet counts too: nobody is told that there is nothing before it is known. */
+  /** Also true before the first load, so that the board doesn't call itself empty. */
   readonly isLoading = computed(
     () => this.#isAsking.value || (!this.reply.value && this.loadError.value === ''),
   );
@@ -35,7 +35,7 @@ export class BoardState extends PageState<readonly RankedWork[]> {
     }
   }
 
-  /** Its works stay from the first time on. */
+  /** Loads the board unless it has loaded before. */
   open(): void {
     if (!this.reply.peek() && !this.#isAsking.peek()) void this.load();
   }
@@ -58,7 +58,7 @@ export class RankingState extends ScreenState {
     await this.shown.value.load();
   }
 
-  /** The boards say nothing yet of what the one who has signed in likes, and may. */
+  /** Loads the boards again after a sign-in: they lack the user's likes and rights. */
   #renew(): void {
     for (const board of this.#boards)
       if (board === this.shown.peek() || board.reply.peek()) void board.load();

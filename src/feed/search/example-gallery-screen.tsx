@@ -15,7 +15,7 @@ import { GalleryList } from './gallery-list.tsx';
 import { SearchSuggestionList } from './search-tags.tsx';
 
 interface ExampleGalleryProps {
-  /** Of the link that opened it. */
+  /** The query of the link that opened the page. */
   readonly query: URLSearchParams;
   readonly searchBar: SearchBarState;
 }

@@ -38,7 +38,7 @@ async function openGallery(
 ) {
   const service = {
     answer: answerFirst,
-    /** Of the image search. */
+    /** The reply to an image search. */
     page: { items: [{ image_id: 'a' }, { image_id: 'b' }], total: 2 } as JsonObject,
   };
   const { app, phone, opened } = await testApp(({ url }) => {
@@ -60,7 +60,7 @@ async function openGallery(
   });
   const query = new URLSearchParams(link);
   const gallery = new ExampleGalleryState({ ...app, openGuestLogin }, bar, readGalleryLink(query));
-  /** What the works were searched by, in order. */
+  /** The queries of all image searches, in order. */
   const searches = () =>
     phone.requests
       .filter(({ url }) => url.pathname === '/api/images')

@@ -28,7 +28,7 @@ type GalleryApp = Pick<
   | 'handleApiErrorWithRecovery'
 >;
 
-/** What narrows and orders the works beside their tags. */
+/** The choices for the search beside the tags. */
 interface GalleryChoices {
   readonly sort: FeedSort;
   readonly seed: number;
@@ -44,7 +44,7 @@ export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBa
   readonly #app: GalleryApp;
   readonly #api: ContentApi;
   readonly #bar: SearchBarState;
-  /** Not answered yet: the next load asks again. */
+  /** A keyword that has not been turned into a tag yet: the next load tries again. */
   #keyword: string;
   readonly #choices: Signal<GalleryChoices>;
   readonly #limits = signal<GuestSearchLimits | undefined>(undefined);
@@ -59,18 +59,18 @@ export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBa
 
   /** Says of the last search that no tag fits it: the works shown are those of before. */
   readonly missedText: ReadonlySignal<string> = this.#missedText;
-  /** Nothing was found, as the works were to be of the user's own city and there is none. */
+  /** Nothing was found because the search is for the user's own city, and the user has set none. */
   readonly lacksCity: ReadonlySignal<boolean> = this.#lacksCity;
   /** Other works are about to come, or words are still being turned into tags for them. */
   readonly isSearching = computed(() => this.loading.value === 'list' || this.#lookUps.value > 0);
-  /** What the service lets a guest do with the works shown; nothing for everybody else. */
+  /** What guests can't do with the works shown; `undefined` for signed-in users. */
   readonly guestLimits = computed(() => (this.#app.isGuest.value ? this.#limits.value : undefined));
-  /** There are more works, for whoever signs in. */
+  /** There are more works, which only signed-in users see. */
   readonly endsForGuests = computed(() => {
     const count = this.works.value?.length ?? 0;
     return !!this.guestLimits.value?.more && count > 0 && count < (this.total.value ?? 0);
   });
-  /** A guest may be held to the random order, which the first page tells. */
+  /** The first page tells whether guests are held to the random order. */
   readonly canSort = computed(
     () => !this.#app.isGuest.value || (!!this.items.value && !this.guestLimits.value?.sort),
   );
@@ -83,7 +83,7 @@ export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBa
     super({
       fetch: async (query, cursor, signal) => {
         const page = await this.#api.fetchImagePage(query, cursor, signal);
-        // A further page without works ends the list, whatever it says.
+        // A further page without works ends the list, even if it names a next one.
         if (cursor !== undefined) return page.items.length > 0 ? listPageOf(page) : { items: [] };
         const lacksCity = page.items.length === 0 && (await this.#needsCity(query, signal));
         if (!signal.aborted) {
@@ -117,7 +117,7 @@ export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBa
       return !(await new PlacesApi(this.#app.api).fetchDefaultCity(signal))?.code;
     } catch (error) {
       if (!(error instanceof ApiError)) throw error;
-      // Who has no profile yet has no city either: the settings ask for the one before the other.
+      // Without a profile there is no city either: the settings ask for the profile first.
       return recoveryAction(error).kind === 'profile';
     }
   }
@@ -133,7 +133,10 @@ export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBa
     return { ...anyWorks, ...tags, ...place, sort: this.sort.peek(), seed, lighting };
   }
 
-  /** Opening, pulling down and "重试": also what the link has asked for and nobody has answered yet. */
+  /**
+   * For opening, pulling down and "重试": also looks up the link's tags and keyword, if that has not worked
+   * yet.
+   */
   override async load(): Promise<void> {
     const tags = this.filter.ready();
     if (this.filter.isAwaited) await this.#lookingUp(() => tags);
@@ -143,7 +146,7 @@ export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBa
     if (failure && this.items.peek()) await this.#tell(failure);
   }
 
-  /** The works for what is chosen now. The same list again stays where it was scrolled to. */
+  /** Loads the works for the present choice. With an unchanged query the list keeps its scroll position. */
   async reload(): Promise<void> {
     const query = this.buildQuery();
     await super.load(this.#isShown(query) ? this.query.peek()! : query);
@@ -154,8 +157,8 @@ export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBa
   }
 
   /**
-   * A new chance for what has failed, or for who may have chosen a city meanwhile. A further page comes by itself; a
-   * list has to be asked for.
+   * Loads again after a failure, or when the user may have set a city meanwhile. Not for a further page that
+   * has failed: scrolling loads that.
    */
   async catchUp(): Promise<void> {
     const lacksPage = this.hasMore.peek() && this.#isShown(this.buildQuery());
@@ -171,7 +174,7 @@ export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBa
     }
   }
 
-  /** Runs a change of the chosen tags; the works follow it. */
+  /** Runs a change of the chosen tags, then loads the works for them. */
   async #choosing(change: () => unknown): Promise<void> {
     this.#missedText.value = '';
     const before = this.filter.selectedTagIds.peek();
@@ -245,7 +248,8 @@ export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBa
       const found = await this.newest('keyword', (signal) =>
         this.#lookingUp(async () => {
           const result = await this.#api.searchKeywords(keyword, signal);
-          // Waits in here: a second look-up meanwhile would take the tag back.
+          // Waits inside the look-up, so that a second one meanwhile replaces this one. Otherwise both would
+          // toggle the tag, which would then be off again.
           if (result.bestTagId !== undefined) await this.filter.ready(result.bestTagId);
           return result;
         }),
@@ -253,7 +257,7 @@ export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBa
       if (!found) return undefined;
       const { bestTagId } = found;
       if (bestTagId === undefined) this.#missedText.value = nothingMatches;
-      // Who has chosen it or taken it back meanwhile has had the last word.
+      // Unless the user has tapped that tag meanwhile.
       else if (before.has(bestTagId) === this.filter.selectedTagIds.peek().has(bestTagId))
         this.#toggleFound(bestTagId);
       if (bestTagId === undefined || this.filter.tree.peek()) this.#keyword = '';
@@ -264,7 +268,7 @@ export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBa
     }
   }
 
-  /** The service may name a tag that is newer than the catalogue, or one that never came. */
+  /** The tag may be newer than the catalogue, or the catalogue may have failed to load. */
   #toggleFound(tagId: number): void {
     if (this.filter.tree.peek()?.tagById(tagId)) this.filter.toggle(tagId);
     else this.#missedText.value = this.filter.loadError.peek() || nothingMatches;
@@ -275,7 +279,7 @@ export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBa
     if (!isHandled && this.isShown) showSnackMessage(error.message);
   }
 
-  /** Where guests see no single works they sign in first, and then see the one they tapped. */
+  /** Opens a work. Guests who may not open works sign in first, and then see the work they tapped. */
   async openResult(index: number): Promise<void> {
     const works = this.works.peek() ?? [];
     const query = toQueryParams(this.query.peek() ?? this.buildQuery(), false);

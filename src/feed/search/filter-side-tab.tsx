@@ -11,7 +11,7 @@ export function FilterSideTab({ drawer, count }: { drawer: FilterDrawerState; co
   const [tracker] = useState(() => new AxisDragTracker('horizontal', true));
   const place = useRef<HTMLDivElement>(null);
   return (
-    // The edge is the app's own drawer's; a finger on this tab moves the panel alone.
+    // Without this, a touch so near the screen's edge would also pull out the app's own drawer.
     <div ref={place} class={css.place} onTouchStart={(event) => event.stopPropagation()}>
       <AxisDragListener
         tracker={tracker}
@@ -24,7 +24,7 @@ export function FilterSideTab({ drawer, count }: { drawer: FilterDrawerState; co
         <Pressable
           class={css.tab!}
           testId="filter-open"
-          // The tap that ends a drag is no tap.
+          // The click that ends a drag is ignored.
           onTap={() => tracker.justEnded || drawer.openFilterPanel()}
         >
           <PathIcon commands={['p:M4 6h16M7 12h10M10 18h4']} size={18} strokeWidth={2} />

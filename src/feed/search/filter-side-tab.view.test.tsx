@@ -7,7 +7,7 @@ import { FilterDrawer } from '../tag-filter/filter-drawer.tsx';
 import { FilterDrawerState } from '../tag-filter/filter-drawer-state.ts';
 import { FilterSideTab } from './filter-side-tab.tsx';
 
-/** For a moment after each opening and closing the screen takes no touch. */
+/** After each opening and closing the screen ignores touches for a moment. */
 const takesTouches = () => vi.waitUntil(() => !document.querySelector('[class*="shield"]'));
 
 test('a finger on the tab pulls in the panel alone; beside it, the drawer of the app', async () => {
@@ -31,7 +31,7 @@ test('a finger on the tab pulls in the panel alone; beside it, the drawer of the
   await dragFinger([10, middle], [250, middle]);
   expect([drawer.isOpen.value, isAppDrawerOpen.value]).toEqual([true, false]);
   await takesTouches();
-  // Under the panel the edge is the panel's.
+  // While the panel is open, the screen's edge pulls out no other drawer.
   await dragFinger([10, 100], [250, 100]);
   expect(isAppDrawerOpen.value).toBe(false);
 

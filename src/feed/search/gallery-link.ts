@@ -1,7 +1,7 @@
 import { jsonIntOrNull } from '../../values/json.ts';
 import type { FeedSort } from '../feed-query.ts';
 
-/** What a link to the gallery asks for. */
+/** The search that a link to the gallery asks for. */
 export interface GalleryLink {
   readonly keyword: string;
   readonly tagIds: readonly number[];

@@ -23,7 +23,7 @@ import {
   SearchEmptyView,
 } from './search-tags.tsx';
 
-/** The works that were found, under what they were searched by. */
+/** The works that were found, below the tags and the order of the search. */
 export function GalleryList({ state }: { state: ExampleGalleryState }) {
   const scroller = useRef<HTMLDivElement>(null);
   useLoadOn(scroller, state);
@@ -53,7 +53,7 @@ export function GalleryList({ state }: { state: ExampleGalleryState }) {
             </span>
           )}
         </div>
-        {/* The place stays, so that a screen reader notices the text in it. */}
+        {/* This element stays in the page, so that screen readers read out a new text in it. */}
         <div role="status">
           {missedText && (
             <div class={css.missed}>
@@ -69,7 +69,7 @@ export function GalleryList({ state }: { state: ExampleGalleryState }) {
   );
 }
 
-/** What stood beside a tag that goes comes to lie under the finger. */
+/** A tag that goes lets its neighbour move under the finger: taps are ignored for a moment. */
 const toggleIn = (state: ExampleGalleryState) => (tagId: number) => {
   ignoreTaps();
   void state.applyTagSelection(tagId);

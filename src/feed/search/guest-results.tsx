@@ -2,7 +2,7 @@ import type { ComponentChildren } from 'preact';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import css from './guest-results.module.css';
 
-/** The works that guests see run out into nothing where there are more. */
+/** Fades out the last works for guests, when there are more after signing in. */
 export const GuestResultsFade = ({ isOn, children }: { isOn: boolean; children: ComponentChildren }) => (
   <div class={isOn ? css.fade : undefined} data-testid={isOn ? 'search-guest-fade' : undefined}>
     {children}

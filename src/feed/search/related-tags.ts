@@ -5,16 +5,19 @@ import type { Tag } from '../../state/tag-catalogue.ts';
 import type { ContentApi, TagMatch } from '../content-api.ts';
 import type { TagFilterState } from '../tag-filter/tag-filter-state.ts';
 
-/** What others chose together with the chosen tags. */
+/** Tags that others have searched together with the chosen ones. */
 export class RelatedTags extends ScreenState {
   readonly #api: ContentApi;
   readonly #filter: TagFilterState;
   readonly #matches = signal<readonly TagMatch[]>([]);
   readonly #isAsking = signal(false);
-  /** Their row may come: it must not push down what is touched by then. */
+  /** Related tags may still come: their row keeps its room meanwhile, so that they push nothing down. */
   readonly isAsking: ReadonlySignal<boolean> = this.#isAsking;
 
-  /** Those that can still be added. Where one choice shuts out the others of its family, these are left out. */
+  /**
+   * The related tags that can still be added: without those of a family that allows only one choice and has
+   * it.
+   */
   readonly visibleRelatedTags = computed<readonly Tag[]>(() => {
     const { mostSpecificTags, selectedTagIds, tree } = this.#filter;
     const known = tree.value;
@@ -35,7 +38,7 @@ export class RelatedTags extends ScreenState {
     this.#filter = filter;
   }
 
-  /** After each change of the chosen tags. Without an answer there are none. */
+  /** Must be called after each change of the chosen tags. If the request fails, there are no related tags. */
   async refreshRelatedTags(): Promise<void> {
     const tagIds = this.#filter.mostSpecificTags.peek().map(({ tagId }) => tagId);
     this.#isAsking.value = tagIds.length > 0;

@@ -29,7 +29,7 @@ export const SearchSuggestionList = ({ suggestions, onSelect }: SuggestionsProps
 );
 
 interface TagsProps {
-  /** There are no tags without it. */
+  /** `undefined` until the catalogue has loaded; `tags` is empty until then. */
   readonly tree: TagTree | undefined;
   readonly tags: readonly Tag[];
   /** Chooses the tag, or takes it back. */
@@ -78,7 +78,7 @@ export const RelatedTagsRow = ({ tree, tags, onToggle }: TagsProps) => (
 /** Holds the place of the related tags while they are on their way. */
 export const RelatedTagsSpace = () => <div class={css.row} />;
 
-/** Nothing matches: offers to take back what was chosen, one by one. */
+/** No work was found: offers to remove the chosen tags one by one. */
 export const SearchEmptyView = ({ tree, tags, onToggle }: TagsProps) => (
   <div class={css.empty} data-testid="search-empty">
     <h2 class={css.emptyTitle}>没有找到匹配的例图</h2>

@@ -1,6 +1,9 @@
 import { batch, type ReadonlySignal, signal } from '@preact/signals';
 
-/** In pixels a millisecond: a flick decides however far the panel has come. */
+/**
+ * Pixels per millisecond. A faster finger opens or closes the panel by its direction, however far it has
+ * moved.
+ */
 const flick = 0.6;
 
 /** How far the panel with the filters stands in the screen. */
@@ -11,7 +14,7 @@ export class FilterDrawerState {
   /** Drawn, though it may still be sliding out of sight. */
   readonly isMounted: ReadonlySignal<boolean> = this.#isMounted;
   readonly #progress = signal<number | undefined>(undefined);
-  /** From 0 to 1 while a finger pulls it in. */
+  /** How far a finger has pulled the panel in, from 0 to 1; `undefined` without a finger. */
   readonly progress: ReadonlySignal<number | undefined> = this.#progress;
 
   openFilterPanel(): void {
@@ -23,7 +26,7 @@ export class FilterDrawerState {
     this.#isOpen.value = false;
   }
 
-  /** It has slid out of sight, unless it was called back meanwhile. */
+  /** Called when the panel has slid out. Does nothing if it was opened again meanwhile. */
   leave(): void {
     if (!this.#isOpen.peek() && this.#progress.peek() === undefined) this.#isMounted.value = false;
   }

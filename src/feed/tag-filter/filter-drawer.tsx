@@ -5,7 +5,7 @@ import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
 import css from './filter-drawer.module.css';
 import type { FilterDrawerState } from './filter-drawer-state.ts';
 
-/** Of the width of the box around it. */
+/** The panel's width, as a share of the box around it. */
 export const panelShare = 0.86;
 
 interface FilteredScreenProps extends Omit<FilterDrawerProps, 'children'> {
@@ -13,7 +13,7 @@ interface FilteredScreenProps extends Omit<FilterDrawerProps, 'children'> {
   readonly children: ComponentChildren;
 }
 
-/** A screen with such a panel: while it is open, nothing else there takes part. */
+/** A screen with a filter panel: while that is open, the rest of the screen is inert. */
 export const FilteredScreen = ({ panel, children, ...props }: FilteredScreenProps) => (
   <div class={css.screen}>
     <div class={css.front} inert={props.drawer.isOpen.value}>
@@ -45,7 +45,7 @@ function SlidingPanel({ drawer, children, dimTestId = 'filter-dim' }: FilterDraw
   return (
     <div
       class={`${css.drawer} ${isOpen ? css.open : ''} ${isDragged ? css.dragged : ''}`}
-      // A finger at the edge is the panel's here, and pulls out no drawer of the app.
+      // Without this, a touch at the screen's edge would also pull out the app's own drawer.
       onTouchStart={(event) => event.stopPropagation()}
     >
       {/* biome-ignore lint/a11y: the tap beside is a shortcut; back and Escape do the same. */}

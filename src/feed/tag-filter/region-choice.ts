@@ -1,9 +1,9 @@
 import type { FeedQuery } from '../feed-query.ts';
 
-/** Where the people behind the works are at home. */
+/** The region in which works are searched. */
 export interface RegionChoice {
   readonly scope: FeedQuery['regionScope'];
-  /** Of a chosen city, with its name. */
+  /** The chosen city's code; empty for the other scopes. */
   readonly code: string;
   readonly name: string;
 }

@@ -24,16 +24,16 @@ interface TagFilterPanelProps {
   readonly onClose: () => void;
   readonly onLighting: (isOnly: boolean) => void;
   readonly onRegion: (region: RegionChoice) => void;
-  /** Asks again for a catalogue that didn't come. */
+  /** Loads the catalogue again after a failure. */
   readonly onRetry: () => void;
 }
 
-/** "筛选": it changes nothing itself but the saving of data; its owner is told of each tap. */
+/** "筛选": it changes only "省流量" itself, and tells its owner of all other taps. */
 export function TagFilterPanel(props: TagFilterPanelProps) {
   const { filter, onRetry } = props;
   const { lowDataMode, setLowDataMode } = useAppScope();
   const tree = filter.tree.value;
-  // Opening it asks once more.
+  // Opening the panel retries a load that has failed.
   useEffect(() => {
     if (filter.loadError.peek()) onRetry();
   }, []);
@@ -96,7 +96,7 @@ type RootSectionProps = Pick<TagFilterPanelProps, 'filter' | 'onToggleTag' | 'on
   readonly root: Tag;
 };
 
-/** One family of tags: its first level, and below it what the choice there opens. */
+/** One family of tags: its first level, and the deeper levels below the chosen tags. */
 function RootSection({ filter, tree, root, onToggleTag, onClearRoot }: RootSectionProps) {
   const [isOpen, setOpen] = useState(true);
   const { tagId, colorText } = root;

@@ -10,17 +10,17 @@ type FilterApp = Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>;
 /** The tags that narrow a screen's works, and the catalogue that they are chosen from. */
 export class TagFilterState extends PageState<TagTree> {
   readonly #client: ApiClient;
-  /** Named by a link before the catalogue was there. */
+  /** Tags named by a link, until the catalogue has loaded. */
   #awaited: readonly number[];
   #asking: Promise<void> | undefined;
   readonly #selectedTagIds = signal<ReadonlySet<number>>(new Set());
   readonly #expandedPathByRoot = signal<ReadonlyMap<number, readonly number[]>>(new Map());
 
-  /** Nothing until the catalogue has come. */
+  /** `undefined` until the tag catalogue has loaded. */
   readonly tree: ReadonlySignal<TagTree | undefined> = this.reply;
-  /** In the order in which they were chosen. */
+  /** The chosen tags, in the order in which they were chosen. */
   readonly selectedTagIds: ReadonlySignal<ReadonlySet<number>> = this.#selectedTagIds;
-  /** For each root with a choice, the way down to the tag whose deeper levels are open. */
+  /** For each root with chosen tags: the path to the tag whose children are shown. */
   readonly expandedPathByRoot: ReadonlySignal<ReadonlyMap<number, readonly number[]>> =
     this.#expandedPathByRoot;
   /** The chosen tags without those that another chosen one lies below. */
@@ -49,7 +49,7 @@ export class TagFilterState extends PageState<TagTree> {
     this.rebuildExpandedPaths();
   }
 
-  /** Asks for the catalogue unless it is there, and anew when it is older than the tag that is wanted. */
+  /** Loads the catalogue unless it is there, and again when it lacks the tag `wanted`. */
   async ready(wanted?: number): Promise<void> {
     const tree = this.tree.peek();
     if (tree && (wanted === undefined || tree.tagById(wanted))) return;
@@ -113,7 +113,9 @@ export class TagFilterState extends PageState<TagTree> {
     this.#select([]);
   }
 
-  /** The chosen tags as a search takes them: deep leaves apart, and without what these say already. */
+  /**
+   * The chosen tags as a search takes them: deep leaves apart, and without parents that all of these imply.
+   */
   splitForQuery(): Pick<FeedQuery, 'tags' | 'characterTags'> {
     const tree = this.tree.value;
     const rooted = [...this.#selectedTagIds.value].flatMap((id) => {

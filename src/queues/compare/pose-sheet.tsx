@@ -4,7 +4,7 @@ import { useLayerTitleId } from '../../ui/layers/layers.tsx';
 import { showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
 import css from './pose-sheet.module.css';
 
-/** What a photographer says to bring somebody into the pose. */
+/** Shows what a photographer can say to guide somebody into the pose. */
 export const showPoseSheet = ({ summary, steps }: PoseGuidance) =>
   showStyledBottomSheet(
     (close) => (

@@ -23,7 +23,7 @@ export class ReferenceCompareState extends ScreenState {
   /** Stays so from picture to picture. */
   readonly isMirrored: ReadonlySignal<boolean> = this.#isMirrored;
   readonly #showsLighting = signal(false);
-  /** In place of the picture in view. */
+  /** The lighting diagram shows in place of the picture. */
   readonly showsLighting: ReadonlySignal<boolean> = this.#showsLighting;
   /** The lighting diagram of the picture in view; empty when it has none. */
   readonly diagram = computed(() => this.items[this.place.value]?.lightingUrl ?? '');
@@ -33,7 +33,7 @@ export class ReferenceCompareState extends ScreenState {
     this.#app = app;
     this.items = items;
     this.#pictures = rowOfPictures(items.length, start, largestScale);
-    // A diagram belongs to its own picture.
+    // The next picture shows itself first, not its diagram.
     this.register(
       this.place.subscribe(() => {
         this.#showsLighting.value = false;
@@ -59,7 +59,7 @@ export class ReferenceCompareState extends ScreenState {
     this.#showsLighting.value = !this.#showsLighting.peek();
   }
 
-  /** The picture in view, with what its own page may have told of it since the queue was loaded. */
+  /** The work in view. `moment: 0`: the queue's record must not overwrite what has loaded since. */
   get work(): Work {
     const works = worksOf(this.#app.api);
     return works.put(this.items[this.place.peek()]?.json ?? {}, { ...works.asking, moment: 0 });
@@ -72,7 +72,7 @@ export class ReferenceCompareState extends ScreenState {
       return;
     }
     const rights = asJsonMap(work.json.peek().capabilities);
-    // Where the queue tells no rights, that page does.
+    // When the queue's record lacks the user's rights, the work's own page tells them.
     if (Object.keys(rights).length > 0 && !work.can('can_pose_generate')) {
       showSnackMessage('这张图还没有动作分析。');
       return;

@@ -43,7 +43,7 @@ export class QueueDetailState extends QueuePageState<QueueWithItems> {
     return this.#api.fetchReferenceQueue(this.queueId, signal);
   }
 
-  /** The list behind doesn't know of what a partner has changed. */
+  /** When a partner has changed the queue, the list of queues behind this page has to load again too. */
   override async load(): Promise<void> {
     const before = this.reply.peek()?.queue;
     await super.load();
@@ -55,7 +55,7 @@ export class QueueDetailState extends QueuePageState<QueueWithItems> {
     void this.#loadMembers();
   }
 
-  /** Only a mark depends on it: without an answer it stays as it was. */
+  /** Only the badge for shared queues depends on it: after a failure it stays as it was. */
   async #loadMembers(): Promise<void> {
     const reply = await this.newestIfAny('members', (signal) =>
       this.#api.fetchQueueMembers(this.queueId, signal),

@@ -14,8 +14,8 @@ import { tellQueueChanged } from '../queue-news.ts';
 import type { QueueWithItems } from '../queues-api.ts';
 import {
   type QueueItem,
+  queueListPath,
   queuePath,
-  queuesPath,
   type ReferenceQueue,
   type ReferenceType,
   typeLooks,
@@ -33,7 +33,7 @@ const addPerson = ['c:10,8,4', 'p:M3 20c.8-3.9 3.6-5.8 7-5.8s6.2 1.9 7 5.8M19 8v
 const compare = (items: readonly QueueItem[], start: number) =>
   void pushPage((close) => <ReferenceCompareViewer items={items} start={start} onClose={() => close()} />);
 
-/** One queue with all that can be done with it. */
+/** The page of one queue. */
 export function ReferenceQueueDetailScreen({ queueId }: { queueId: number }) {
   const app = useAppScope();
   const state = useFollowingState(() => new QueueDetailState(app, queueId));
@@ -93,8 +93,8 @@ function Actions({ queue, state }: { queue: ReferenceQueue; state: QueueDetailSt
   const share = async () => {
     const hasLeft = await showQueueShareSheet(state.queueId);
     if (!hasLeft) return state.isShown ? state.load() : undefined;
-    // This page is left before it hears that the queue is gone.
-    openRoute(queuesPath, { replace: true });
+    // First leaves this page, which would otherwise hear of the change and load a queue that is gone.
+    openRoute(queueListPath, { replace: true });
     tellQueueChanged(state.queueId);
   };
   return (

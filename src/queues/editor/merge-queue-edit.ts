@@ -21,7 +21,7 @@ const isSameOrder = (one: readonly string[], other: readonly string[]) =>
 const isSameVersion = (one: QueueVersion, other: QueueVersion) =>
   JSON.stringify([one.name, ...one.types]) === JSON.stringify([other.name, ...other.types]);
 
-/** The change as the service has it once it has taken it. */
+/** The queue as the service has it once it has taken the change. */
 export const versionAfter = ({ name, imageIds, referenceTypes }: QueueChange): QueueVersion =>
   readVersion(
     name,
@@ -29,8 +29,8 @@ export const versionAfter = ({ name, imageIds, referenceTypes }: QueueChange): Q
   );
 
 /**
- * What the user's next changes count against. When the service has what was sent without an answer, that is it: to go
- * back to the queue as it was opened is a change then.
+ * The version against which the user's edits count. If a save whose reply was lost has arrived, that is what
+ * it has saved: going back to the queue as it was opened is a change then.
  */
 export function versionBefore(
   opened: QueueVersion,
@@ -38,7 +38,7 @@ export function versionBefore(
   now: QueueVersion,
 ): QueueVersion {
   if (!unanswered.some((sent) => isSameVersion(sent, now))) return opened;
-  // What others have added was never in the editor, and so not taken out there.
+  // Pictures that others have added were never in the editor: here they would count as taken out.
   return { name: now.name, types: new Map([...now.types].filter(([id]) => opened.types.has(id))) };
 }
 

@@ -3,7 +3,7 @@ import type { AppScope } from '../../app-scope.ts';
 import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
 import type { JsonObject } from '../../values/json.ts';
-import { queuesPath, readQueue, readQueueItem } from '../reference-queue.ts';
+import { queueListPath, readQueue, readQueueItem } from '../reference-queue.ts';
 import { QueueEditorState } from './queue-editor-state.ts';
 
 const said = vi.hoisted(() => [] as string[]);
@@ -128,7 +128,7 @@ test.each<[string, TestAnswer, string[]]>([
   [
     'was deleted by an earlier try',
     { status: 404, json: { ok: false, message: '没有这个队列。' } },
-    [queuesPath],
+    [queueListPath],
   ],
   ["stands behind a hotel's login page", { status: 404, text: '<html>' }, []],
 ])('deleting a queue that %s', async (_, answer, left) => {

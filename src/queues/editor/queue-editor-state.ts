@@ -7,8 +7,8 @@ import { tellQueueChanged } from '../queue-news.ts';
 import { QueuesApi } from '../queues-api.ts';
 import {
   type QueueItem,
+  queueListPath,
   queueNameFault,
-  queuesPath,
   type ReferenceQueue,
   type ReferenceType,
 } from '../reference-queue.ts';
@@ -22,7 +22,7 @@ import {
 
 /** A picture as it stands in the editor. */
 export interface EditedItem extends Pick<QueueItem, 'id' | 'type' | 'thumbUrl' | 'isHidden'> {
-  /** How those hear of it who don't see it. */
+  /** The picture's name for screen readers. */
   readonly label: string;
 }
 
@@ -33,11 +33,11 @@ export class QueueEditorState extends FormState {
   readonly queueId: number;
   readonly #app: QueueEditorScope;
   readonly #api: QueuesApi;
-  /** As the editor was opened. */
+  /** The queue's name and pictures when the editor was opened. */
   readonly #name: string;
   readonly #opened: readonly QueueItem[];
   readonly #first: readonly EditedItem[];
-  /** What was sent without an answer: the service may have it. */
+  /** Saves whose reply was lost: the service may have them. */
   readonly #unanswered: QueueVersion[] = [];
   readonly name = signal('');
   readonly #items = signal<readonly EditedItem[]>([]);
@@ -89,7 +89,7 @@ export class QueueEditorState extends FormState {
     }
     const types = new Map(this.#items.peek().map((item) => [item.id, item.type]));
     return this.run(async () => {
-      // Whoever leaves meanwhile has asked for it all the same.
+      // No abort signal here: a save goes on when the user leaves the editor.
       const { queue, items } = await this.#api.fetchReferenceQueue(this.queueId).catch(this.#tellDoubt);
       this.session.throwIfOver();
       const now = readVersion(queue.name, items);
@@ -102,7 +102,9 @@ export class QueueEditorState extends FormState {
     });
   }
 
-  /** Without an answer the service may have done it all the same, or the queue is gone: its page looks. */
+  /**
+   * The change may have been made although its reply was lost, or the queue is gone: its page loads again.
+   */
   readonly #tellDoubt = (error: unknown): never => {
     if (error instanceof ApiError && (error.fate === 'unknown' || error.status === 404))
       tellQueueChanged(this.queueId);
@@ -114,14 +116,15 @@ export class QueueEditorState extends FormState {
       try {
         await this.#api.deleteReferenceQueue(this.queueId);
       } catch (error) {
-        // An earlier try whose answer was lost may have done it.
+        // An earlier try whose reply was lost may have deleted it.
         if (!(error instanceof ApiError && error.isGone)) this.#tellDoubt(error);
       }
       if (!this.isShown) tellQueueChanged(this.queueId);
     });
     if (!isGone) return;
-    // The queue's own page is left before it hears of this.
-    this.#app.openRoute(queuesPath, { replace: true });
+    // First leaves the queue's own page, which would otherwise hear of the change and load a queue that is
+    // gone.
+    this.#app.openRoute(queueListPath, { replace: true });
     tellQueueChanged(this.queueId);
   }
 }

@@ -27,12 +27,15 @@ const takeOut = ['c:12,12,9', 'p:M8 12h8'];
 
 interface QueueEditorProps {
   readonly queue: ReferenceQueue;
-  /** Type by type. */
+  /** The queue's pictures, sorted by type. */
   readonly items: readonly QueueItem[];
   readonly onClose: () => void;
 }
 
-/** Names a queue, sorts its pictures and takes some out; adds others or deletes it all. */
+/**
+ * Edits a queue: its name, the types of its pictures and their order. It can also add pictures or delete the
+ * queue.
+ */
 export function ReferenceQueueEditor({ queue, items, onClose }: QueueEditorProps) {
   const app = useAppScope();
   const state = useScreenState(() => new QueueEditorState(app, queue, items));

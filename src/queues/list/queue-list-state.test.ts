@@ -10,13 +10,16 @@ vi.mock('../../ui/layers/messages.tsx', () => ({ showSnackMessage: (text: string
 
 const refused = { status: 409, json: { ok: false, message: '队列已经变化' } };
 
-/** A service that keeps queues in an order; `answers` take the place of those to the next changes. */
+/**
+ * A service that stores queues in their order; each function in `answers` replaces the reply to one of the
+ * next changes.
+ */
 async function openService(...ids: number[]) {
   const service = {
     queues: ids.map((queue_id) => ({ queue_id, name: `队列 ${queue_id}` })) as JsonObject[],
     answers: [] as ((done: TestAnswer) => TestAnswer | Promise<TestAnswer>)[],
     orders: [] as unknown[],
-    /** Lists are on their way until then. */
+    /** Replies with the list wait for this. */
     listed: undefined as Promise<void> | undefined,
   };
   const order = () => service.queues.map((queue) => queue.queue_id);

@@ -22,16 +22,16 @@ export type QueueListScope = Pick<
 export class QueueListState extends PageState<QueueLists> {
   readonly #app: QueueListScope;
   readonly #api: QueuesApi;
-  /** What the service has, as far as is known. */
+  /** The order that the service has, as far as is known. */
   readonly #saved = signal<Order>([]);
-  /** What the user has made of it and the service has not taken yet. */
+  /** The order that the user wants, until the service has saved it. */
   readonly #wanted = signal<Order | undefined>(undefined);
   #isSaving = false;
-  /** Counts the orders that the service has taken. */
+  /** How often a changed order was saved. */
   #saves = 0;
   #savesBeforeLoad = 0;
 
-  /** Nothing until the first load has succeeded. */
+  /** The user's own queues; `undefined` until the first load has succeeded. */
   readonly own = computed(() => {
     const queues = this.reply.value?.own;
     const order = this.#wanted.value ?? this.#saved.value;
@@ -61,7 +61,7 @@ export class QueueListState extends PageState<QueueLists> {
   }
 
   protected override accept({ own }: QueueLists): void {
-    // An order that was on its way to the service may have come too late for this reply.
+    // This reply may be older than an order that was being saved meanwhile.
     const isNewest = !this.#isSaving && this.#savesBeforeLoad === this.#saves;
     if (isNewest) this.#saved.value = orderOf(own);
   }
@@ -81,7 +81,7 @@ export class QueueListState extends PageState<QueueLists> {
     if (!this.#isSaving) void this.#saveOrders();
   }
 
-  /** One order after the other: what is moved meanwhile waits. */
+  /** Saves one order at a time: queues that are moved meanwhile are saved after it. */
   async #saveOrders(): Promise<void> {
     this.#isSaving = true;
     try {

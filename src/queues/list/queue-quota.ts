@@ -3,13 +3,13 @@ import type { ReferenceQueue } from '../reference-queue.ts';
 
 export interface QueueQuota {
   readonly text: string;
-  /** From 0 to 1. */
+  /** How much of the allowance is used, from 0 to 1. */
   readonly share: number;
-  /** What members have; empty for them, and where they have no more. */
+  /** How many queues a membership would allow; empty for members, and when it would allow none. */
   readonly offer: string;
 }
 
-/** How much of the allowance is used. Queues that others share take nothing of it. */
+/** How many of the allowed queues the user has. Queues that are shared with members don't count. */
 export function readQueueQuota(
   billing: JsonObject,
   queues: readonly ReferenceQueue[],

@@ -18,9 +18,9 @@ import type { QueueQuota } from './queue-quota.ts';
 import { ReferenceQueueCard } from './reference-queue-card.tsx';
 import css from './reference-queue-list-screen.module.css';
 
-/** Of a card beside another one, in rem: half of what both take. */
+/** The height of a card, in rem. Two cards share a row, so that each counts for half of it. */
 const cardHeight = 8;
-/** Of what stands above the user's own queues. */
+/** The height of the part above the user's own queues, in rem. */
 const headHeight = 12;
 
 /** The home of reference queues: the user's own in his order, and those that others share with him. */
@@ -53,7 +53,7 @@ function NewQueue({ form }: { form: NewQueueState }) {
   useBorrowedFocus(() => box.current!.querySelector('input'), isOpen);
   return (
     <div ref={box}>
-      {/* It stays there, to have the focus back from the form. */}
+      {/* The button stays in the page, to get the focus back from the form. */}
       <div hidden={isOpen}>
         <ActionPillButton
           label="新建队列"
@@ -145,7 +145,7 @@ function SortableQueues({ queues, state }: { queues: readonly ReferenceQueue[]; 
     grid.current!.querySelector<HTMLElement>(`[data-tile="${moved.current}"] > button`)?.focus();
     moved.current = undefined;
   }, [queues]);
-  /** What a finger does by dragging, a keyboard does with Shift and the arrows. */
+  /** Shift and an arrow key move a queue, like dragging it with a finger. */
   const moveWithKey = (event: KeyboardEvent, index: number) => {
     const target = queues[index + (steps[event.key] ?? 0)];
     if (!event.shiftKey || !target || target === queues[index]) return;

@@ -7,14 +7,14 @@ import {
   textOrEmpty,
 } from '../../values/json.ts';
 
-/** Somebody who uses a queue, or could. */
+/** A member of a queue, or a user who could become one. */
 export const readQueueUser = (json: JsonObject) => ({
   id: jsonIntOrNull(json.user_id),
   name: textOrEmpty(json.display_name) || textOrEmpty(json.username),
   handle: textOrEmpty(json.username),
   avatarUrl: textOrEmpty(json.avatar_url),
   hasAccepted: json.status === 'accepted',
-  // Said of fans alone.
+  // Only replies with fans have these two fields.
   isShared: json.shared === true,
   isFollower: json.follows !== false,
 });
@@ -26,14 +26,14 @@ function readUse(value: unknown) {
 }
 export type QuotaUse = Readonly<ReturnType<typeof readUse>>;
 
-/** Who shares a queue, and what the user is in it. */
+/** The people who share a queue, and the user's own role. */
 export function readQueueMembers(reply: JsonObject) {
   const quota = asJsonMap(reply.quota);
   return {
     isOwner: reply.role === 'owner',
     isVip: reply.is_vip === true,
     owner: isJsonObject(reply.owner) ? readQueueUser(reply.owner) : undefined,
-    /** Without the owner. */
+    /** The members, without the owner. */
     members: asJsonMapList(reply.members).map(readQueueUser),
     quota: {
       /** Queues that their owner shares with one other, and with several. */

@@ -1,5 +1,5 @@
 import { signal } from '@preact/signals';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { deferred } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
 import type { JsonObject } from '../../values/json.ts';
@@ -14,9 +14,10 @@ beforeEach(() => {
 /** Two fans of the owner, and a member who follows nobody any more. */
 async function openSheet(role = 'owner') {
   const people = new Map([7, 8, 9].map((user_id) => [user_id, { user_id, username: `u${user_id}` }]));
-  const service = { members: [9], fault: 0, slow: undefined as Promise<void> | undefined };
+  const service = { members: [9], fault: 0, lostReads: 0, slow: undefined as Promise<void> | undefined };
   const payload = () => ({ ok: true, role, members: service.members.map((id) => people.get(id)) });
   const { app, phone } = await testApp(async ({ method, url, json }) => {
+    if (method === 'GET' && service.lostReads-- > 0) return { fault: 'socket' };
     if (url.pathname.endsWith('/fans')) {
       const search = url.searchParams.get('q');
       if (search === 'slow') await service.slow;
@@ -63,6 +64,31 @@ test('the owner adds fans, and removes also who follows him no more', async () =
   service.fault = 400;
   await state.toggleFanShare(state.listed.value[0]!);
   expect([state.errorText.value, listed()[0]]).toEqual(['名额已经用完', [7, false]]);
+});
+
+test('a change that the service has made shows, although the lists cannot be loaded after it', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { state, service, listed } = await openSheet();
+  const [stranger, , fan] = state.listed.value;
+  for (const user of [fan!, stranger!]) {
+    service.lostReads = 9;
+    await state.toggleFanShare(user);
+    await vi.advanceTimersByTimeAsync(100);
+    expect([listed().find(([id]) => id === user.id)?.[1] ?? false, state.errorText.value]).toEqual([
+      !user.isShared,
+      '',
+    ]);
+  }
+  // Meanwhile another phone has added somebody.
+  service.members = [7, 8];
+  service.lostReads = 0;
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(listed()).toEqual([
+    [7, true],
+    [8, true],
+  ]);
+  state.close();
 });
 
 test('a late answer to an older search replaces nothing', async () => {

@@ -1,4 +1,4 @@
-import { computed, type ReadonlySignal, signal } from '@preact/signals';
+import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { onMembershipChange } from '../../billing/on-membership-change.ts';
 import { ApiError } from '../../net/api-error.ts';
@@ -7,7 +7,7 @@ import { QueuePageState } from '../queue-page-state.ts';
 import { QueuesApi } from '../queues-api.ts';
 import type { QueueMembers, QueueUser } from './queue-members.ts';
 
-/** Whom the service has found for a text; all fans for an empty one. */
+/** The fans whom the service has found for a text; all fans for an empty one. */
 interface FoundFans {
   readonly search: string;
   readonly fans: readonly QueueUser[];
@@ -17,19 +17,22 @@ type ShareSheetScope = Pick<AppScope, 'account' | 'api' | 'billingAccount' | 'ha
 
 const searchPauseMs = 220;
 
-/** Who uses a queue together. Its owner chooses them among his fans; everybody else may leave. */
+/** The members of a queue. The owner chooses them among their fans; members may leave. */
 export class QueueShareSheetState extends QueuePageState<QueueMembers> {
   readonly #api: QueuesApi;
   readonly #account: ShareSheetScope['account'];
   readonly #found = signal<FoundFans | undefined>(undefined);
   readonly found: ReadonlySignal<FoundFans | undefined> = this.#found;
   readonly #changing = signal<number | undefined>(undefined);
-  /** Who is being added or removed. */
+  /** The user who is being added or removed. */
   readonly changing = computed(() => (this.busy.value ? this.#changing.value : undefined));
   readonly keyword = signal('');
   #timer: ReturnType<typeof setTimeout> | undefined;
 
-  /** Members who follow the owner no longer stand before the fans: they can be removed like these. */
+  /**
+   * The owner's fans. Before them the members who no longer follow the owner, so that they can be removed
+   * too.
+   */
   readonly listed = computed((): readonly QueueUser[] => {
     const { search, fans } = this.#found.value ?? { search: '', fans: [] };
     if (search) return fans;
@@ -74,12 +77,14 @@ export class QueueShareSheetState extends QueuePageState<QueueMembers> {
       if (fans) this.#found.value = { search, fans };
     } catch (error) {
       if (!(error instanceof ApiError)) throw error;
-      this.showError(error.message);
+      // The list on display already answers this search.
+      if (this.#found.peek()?.search !== search) this.showError(error.message);
     }
   }
 
   /** Shares the queue with somebody, or no longer. */
-  async toggleFanShare({ id, name, isShared }: QueueUser): Promise<void> {
+  async toggleFanShare(user: QueueUser): Promise<void> {
+    const { id, name, isShared } = user;
     if (id === undefined || this.busy.peek()) return;
     this.showError('');
     if (isShared && !(await this.#confirmRemoval(name))) return;
@@ -88,8 +93,23 @@ export class QueueShareSheetState extends QueuePageState<QueueMembers> {
       const members = isShared
         ? await this.#api.removeQueueMember(this.queueId, id)
         : await this.#api.addQueueMember(this.queueId, id);
-      this.replace(members);
-      await this.loadFans();
+      this.#show({ ...user, isShared: !isShared }, members);
+      // Not awaited: the change is done, even if the lists can't be loaded after it.
+      void (members ? this.loadFans() : this.follow());
+    });
+  }
+
+  /** Shows a change as it was sent, and the members as the reply tells them, if it does. */
+  #show(changed: QueueUser, told: QueueMembers | undefined): void {
+    const found = this.#found.peek();
+    const shown = this.reply.peek();
+    const isOther = ({ id }: QueueUser) => id !== changed.id;
+    batch(() => {
+      if (found)
+        this.#found.value = { ...found, fans: found.fans.map((fan) => (isOther(fan) ? fan : changed)) };
+      const others = shown?.members.filter(isOther) ?? [];
+      const members = changed.isShared ? [...others, changed] : others;
+      if (told ?? shown) this.replace(told ?? { ...shown!, members });
     });
   }
 
@@ -118,7 +138,7 @@ export class QueueShareSheetState extends QueuePageState<QueueMembers> {
 
   #change(change: () => Promise<void>): Promise<boolean> {
     return this.run(change, (error) => {
-      // It may have been done all the same.
+      // The change may have been made although its reply was lost.
       if (error.fate === 'unknown') void this.follow();
       return this.recover(error);
     });

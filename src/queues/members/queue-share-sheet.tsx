@@ -22,7 +22,7 @@ function QueueShareSheet({ queueId, onLeft }: { queueId: number; onLeft: () => v
   const app = useAppScope();
   const state = useLoadedState(() => new QueueShareSheetState(app, queueId));
   const members = state.reply.value;
-  // Then the message stands in their place.
+  // `OwnerView` shows the error in place of the fans then.
   const lacksFans = members?.isOwner && !state.found.value;
   return (
     <div class={css.column}>

@@ -1,6 +1,6 @@
 import type { QueueMembers, QuotaUse } from './queue-members.ts';
 
-/** Used by its owner alone, together with one partner, or with several. */
+/** Whether a queue is used by its owner alone, together with one partner, or with several. */
 type ShareKind = 'shoot' | 'collab' | 'multi';
 
 interface ShareQuota {
@@ -15,7 +15,7 @@ const kinds: readonly ShareKind[] = ['shoot', 'collab'];
 
 const hasRoom = ({ used = 0, limit = 0 }: QuotaUse): boolean => used < limit;
 
-/** Whether one more may share the queue. The next one decides of which kind it will be. */
+/** Whether one more may share the queue. How many share it already decides which quota counts. */
 export function shareQuotaState({ isVip, members, quota }: QueueMembers): ShareQuota {
   const count = members.length;
   const kind = kinds[count] ?? 'multi';

@@ -6,13 +6,13 @@ import css from './share-user-row.module.css';
 
 interface ShareUserRowProps {
   readonly user: QueueUser;
-  /** Right behind the name. */
+  /** Text right behind the name. */
   readonly suffix?: string;
   readonly tag?: string;
   readonly trailing?: ComponentChildren;
 }
 
-/** Somebody who uses a queue, or could. */
+/** A member of a queue, or a user who could become one. */
 export function ShareUserRow({ user, suffix, tag, trailing }: ShareUserRowProps) {
   const { name, handle, avatarUrl } = user;
   return (

@@ -1,13 +1,16 @@
 import { batch, type ReadonlySignal, type Signal, signal } from '@preact/signals';
 
-/** Which pictures are picked, and as the how manieth. Each tile hears of its own number alone. */
+/**
+ * The picked pictures with their numbers. Each number is a signal of its own, so that a pick redraws only the
+ * tiles it changes.
+ */
 export class PickedPictures {
   readonly #ids = signal<readonly string[]>([]);
-  /** In the order in which they were picked. */
+  /** The ids of the picked pictures, in the order in which they were picked. */
   readonly ids: ReadonlySignal<readonly string[]> = this.#ids;
   readonly #numbers = new Map<string, Signal<number | undefined>>();
 
-  /** Counted from 1; nothing for a picture that is not picked. */
+  /** The picture's place among the picks, from 1; `undefined` when it is not picked. */
   numberOf(id: string): ReadonlySignal<number | undefined> {
     return this.#numberOf(id);
   }

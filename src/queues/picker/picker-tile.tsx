@@ -13,9 +13,9 @@ interface PickerMarkProps {
   readonly picks: PickedPictures;
 }
 
-/** The picture's number among the picks, or that it needs none. */
+/** The picture's number among the picks, or that it is in the queue already. */
 export function PickerMark({ item: { id, isInQueue }, picks }: PickerMarkProps) {
-  // Handed on as signals: a pick that changes the numbers of hundreds draws no tile again.
+  // Passed on as signals, so that a pick which changes hundreds of numbers redraws no tile.
   const number = picks.numberOf(id);
   const look = useComputed(() => `${css.pick} ${number.value ? css.picked : ''}`);
   if (isInQueue)

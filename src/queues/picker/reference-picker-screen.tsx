@@ -25,7 +25,7 @@ const sources: Options<PickerSource> = [
   ['works', '我的作品'],
 ];
 
-/** What may be done about an empty page. */
+/** What the user can do when a source has no pictures. */
 const hints: Readonly<Record<PickerSource, string>> = {
   search: '换几个 Tag 试试。',
   favorites: '当前账号还没有收藏图片。',
@@ -36,7 +36,7 @@ const types: Options<ReferenceType> = referenceTypes.map((type) => [type, typeLo
 
 interface PickerScreenProps {
   readonly queueId: number;
-  /** As the link names them; what it leaves out or nobody knows is a search for poses. */
+  /** The source and the type from the link. Unknown ones open a search for poses. */
   readonly source: string | undefined;
   readonly type: string | undefined;
 }
@@ -79,7 +79,7 @@ function Filters({ state }: { state: ReferencePickerState }) {
       onLighting={(isOnly) => {
         lighting.value = isOnly;
       }}
-      // These pictures are searched for everywhere.
+      // The picker has no choice of a region: it searches the pictures of all regions.
       onRegion={() => {}}
       onRetry={() => void filter.ready()}
     />
@@ -114,7 +114,7 @@ function Choice({ state, reply }: { state: ReferencePickerState; reply: QueueWit
   );
 }
 
-/** Apart from the pictures, which a pick must not draw again. */
+/** A component of its own, so that a pick doesn't redraw the pictures. */
 function QueueLine({ state, name }: { state: ReferencePickerState; name: string }) {
   const room = state.room.value;
   return (

@@ -14,14 +14,16 @@ const tags = [
 ];
 
 interface PickerOptions {
-  /** Those in the queue. */
+  /** The ids of the pictures that are in the queue already. */
   readonly held?: ReadonlySet<string>;
   readonly type?: ReferenceType;
-  /** The tags wait for it. */
+  /** The service sends the tags when this resolves. */
   readonly catalogue?: Promise<void>;
 }
 
-/** `answer` gives the pages and takes the pictures. */
+/**
+ * `answer` replies to the requests for pages of pictures, and to the one that adds the picks to the queue.
+ */
 async function openPicker(
   answer: TestService,
   { held = new Set(), type = 'pose', catalogue = Promise.resolve() }: PickerOptions = {},
@@ -67,7 +69,7 @@ test('another source shows nothing of the former, and the picks stay', async () 
   await vi.waitFor(() => expect(shown()).toEqual(['favorites']));
   late.resolve();
   await more;
-  // More without a place to go on from is no more.
+  // `has_more` without a cursor is the end of the list.
   expect([shown(), state.list.value.hasMore.value, numbers()]).toEqual([
     ['favorites'],
     false,

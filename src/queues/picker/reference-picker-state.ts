@@ -22,7 +22,7 @@ type PickerScope = Pick<
   'api' | 'billingAccount' | 'deps' | 'handleApiErrorWithRecovery' | 'openRoute'
 >;
 
-/** Chooses pictures for a queue. Picks stay whatever is looked at next. */
+/** Chooses pictures for a queue. The picks stay when another source or filter is chosen. */
 export class ReferencePickerState extends QueuePageState<QueueWithItems> {
   readonly #app: PickerScope;
   readonly #api: QueuesApi;
@@ -30,7 +30,10 @@ export class ReferencePickerState extends QueuePageState<QueueWithItems> {
   readonly source: ReadonlySignal<PickerSource> = this.#source;
   readonly type = signal<ReferenceType>('pose');
   readonly #list = signal(this.#newList());
-  /** Another one for each choice of source and filter, so that nothing of the former can get into it. */
+  /**
+   * A new list for each choice of source and filter, so that no late reply for the former choice gets into
+   * it.
+   */
   readonly list: ReadonlySignal<PickerList> = this.#list;
   readonly picks = new PickedPictures();
   readonly #room = signal<number | undefined>(undefined);
@@ -41,6 +44,7 @@ export class ReferencePickerState extends QueuePageState<QueueWithItems> {
   });
   readonly #isAdded = signal(false);
   readonly canAdd = computed(() => this.picks.ids.value.length > 0 && !this.#isAdded.value);
+  /** The reply to adding the picks was lost: some may be in the queue. */
   #wasLost = false;
 
   readonly filter: TagFilterState;
@@ -63,7 +67,7 @@ export class ReferencePickerState extends QueuePageState<QueueWithItems> {
     this.register(this.#followDrawer());
   }
 
-  /** What was chosen in the panel counts once it has closed, however that came about. */
+  /** Loads the pictures for the filter each time its panel closes, however it was closed. */
   #followDrawer(): () => void {
     let wasOpen = false;
     return this.drawer.isOpen.subscribe((isOpen) => {
@@ -88,12 +92,13 @@ export class ReferencePickerState extends QueuePageState<QueueWithItems> {
 
   #newList(): PickerList {
     return new PickerList({
-      // Not this page's own way: the list also loads after news of the queue, and would pass them on.
+      // Not `this.recover`, which tells other screens when the queue is gone: this list also loads after such
+      // news, and they would wake each other without end.
       recover: (error) => handleMiniAppApiError(this.#app)(error),
       fetch: async (query, cursor, signal) => {
         const asked = { ...query, ...(cursor && { cursor }) };
         const { items, next, room } = await this.#api.fetchPickerPage(this.queueId, asked, signal);
-        // Picks that are in the queue already have taken their places there.
+        // `room` leaves out the picks that are in the queue already: they must not be subtracted twice.
         const held = new Set(this.reply.peek()?.items.map(({ id }) => id));
         const counted = this.picks.ids.peek().filter((id) => held.has(id)).length;
         if (!signal.aborted) this.#room.value = room === undefined ? undefined : room + counted;
@@ -116,10 +121,10 @@ export class ReferencePickerState extends QueuePageState<QueueWithItems> {
     return { ...query, ...toQueryParams(search, false) };
   }
 
-  /** The first page of what is chosen now. */
+  /** Loads the first page for the chosen source and filter. */
   async showChosen(): Promise<void> {
     const source = this.#source.peek();
-    // A search without the catalogue still finds something.
+    // The search also works when the tag catalogue fails to load.
     if (source === 'search') await this.filter.ready();
     if (!this.isShown || source !== this.#source.peek()) return;
     const query = this.#query(source);
@@ -135,7 +140,7 @@ export class ReferencePickerState extends QueuePageState<QueueWithItems> {
     void this.showChosen();
   }
 
-  /** The panel's own button also mixes the pictures anew. */
+  /** The panel's own button also shuffles the pictures. */
   closeFilter(): void {
     this.#seed = newSeed(this.#app.deps.random);
     this.drawer.closeFilterPanel();
@@ -169,12 +174,12 @@ export class ReferencePickerState extends QueuePageState<QueueWithItems> {
   async #add(ids: readonly string[]): Promise<{ added: number; skipped: number }> {
     try {
       const reply = await this.#api.addQueueItems(this.queueId, ids, this.type.peek());
-      // Those that came in with a try whose answer was lost count too.
+      // Pictures that an earlier try has added, whose reply was lost, count too.
       return this.#wasLost ? { ...reply, added: ids.length - reply.skipped } : reply;
     } catch (error) {
       if (error instanceof ApiError && error.fate === 'unknown') {
         this.#wasLost = true;
-        // This screen hears of it too: what came in all the same can't be unpicked any more.
+        // Tells this screen too: pictures that were added all the same must show as held.
         tellQueueChanged(this.queueId);
       }
       throw error;

@@ -105,7 +105,7 @@ test('a link that another phone has made lives until it was seen here, and a dea
   expect([service.share.active, state.errorText.value]).toEqual([true, '链接已经在别处改过。']);
   await state.revokeLink();
   expect([service.share.active, state.isActive.value]).toEqual([false, false]);
-  // Where none lives any more, a new one takes nobody's place.
+  // When no link is active any more, a new one replaces nobody's.
   await state.createLink();
   expect(state.link.value).toBe('https://tavlo.test/plan/5');
 });

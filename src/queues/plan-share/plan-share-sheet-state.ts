@@ -14,28 +14,31 @@ export function formatShareExpiry(seconds: number | undefined): string {
   return `${dayKeyYmd(end)} ${padTwoDigits(end.getHours())}:${padTwoDigits(end.getMinutes())}`;
 }
 
-/** When the living link ends, which also tells one from another; nothing while there is none. */
+/** When the active link expires, which also tells links apart; nothing without an active one. */
 const endOf = (share: PlanShare | undefined) => (share?.isActive ? `${share.expiresAt}` : undefined);
 
 const changedElsewhere = '链接已经在别处改过。';
 
-/** The link under which others read a plan. Its address is told only once, when it is made. */
+/**
+ * The link under which others read a plan. The service tells its address only once, in the reply that creates
+ * it.
+ */
 export class PlanShareSheetState extends QueuePageState<PlanShare> {
   readonly #plan: OpenPlan;
   readonly #api: PlansApi;
   readonly #made = signal<{ readonly link: string; readonly end: string | undefined } | undefined>(undefined);
-  /** The one that was made here; empty once it may be dead. */
+  /** The link that was made here; empty once it may no longer work. */
   readonly link = computed(() => {
     const made = this.#made.value;
     return made && made.end === endOf(this.#plan.reply.value?.share) ? made.link : '';
   });
   readonly #days = signal<number | undefined>(undefined);
-  /** How long the next link lives. */
+  /** For how many days the next link will work. */
   readonly days: ReadonlySignal<number | undefined> = this.#days;
   readonly #isUnsure = signal(false);
 
   readonly isActive = computed(() => this.#plan.reply.value?.share.isActive === true);
-  /** When the link ends; nothing while nobody knows which one lives. */
+  /** When the link expires; nothing while it is unknown which one is active. */
   readonly expiry = computed(() => {
     if (!this.isActive.value || this.#isUnsure.value) return undefined;
     return formatShareExpiry(this.#plan.reply.value?.share.expiresAt);
@@ -56,7 +59,7 @@ export class PlanShareSheetState extends QueuePageState<PlanShare> {
     this.#days.value = days;
   }
 
-  /** What is typed goes out with the link: it is saved before. */
+  /** Saves the plan first, so that the link shows what was typed. */
   async createLink(): Promise<void> {
     const days = this.#days.peek();
     if (days === undefined) {
@@ -72,7 +75,10 @@ export class PlanShareSheetState extends QueuePageState<PlanShare> {
     });
   }
 
-  /** The link that was made here, to be handed on; empty when it has died meanwhile, or nobody can be asked. */
+  /**
+   * The link that was made here, to be copied or sent. Empty when it was replaced meanwhile, or the check has
+   * failed.
+   */
   async present(): Promise<string> {
     const isKnown = await this.#change(async () => {
       if (!(await this.#isShownYet())) this.showError(changedElsewhere);
@@ -80,14 +86,17 @@ export class PlanShareSheetState extends QueuePageState<PlanShare> {
     return isKnown ? this.link.peek() : '';
   }
 
-  /** A link that was made elsewhere is in use: only who sees it may replace or revoke it. */
+  /**
+   * Whether the active link may be replaced or revoked. One that was made on another phone has to be shown to
+   * the user first.
+   */
   async #mayEnd(): Promise<boolean> {
     if ((await this.#isShownYet()) || !this.isActive.peek()) return true;
     this.showError(changedElsewhere);
     return false;
   }
 
-  /** Looks which link lives now, and shows that. */
+  /** Loads which link is active now, and shows that. True when it was on display already. */
   async #isShownYet(): Promise<boolean> {
     const shown = endOf(this.#plan.reply.peek()?.share);
     const now = await this.fetch(this.closed);
@@ -107,7 +116,7 @@ export class PlanShareSheetState extends QueuePageState<PlanShare> {
     return this.run(change, recoverInForm(this, this.recover));
   }
 
-  /** Without an answer the service may have done it all the same, and the old link be dead. */
+  /** After a lost reply the old link may no longer work: loads which one is active. */
   async #ask<T>(request: Promise<T>): Promise<T> {
     try {
       return await request;
@@ -134,7 +143,7 @@ export class PlanShareSheetState extends QueuePageState<PlanShare> {
     this.#plan.takeShare(share);
   }
 
-  /** Whole, as it is sent to others; empty for one that leads elsewhere. */
+  /** The link with the service's public address; empty for one that leads to another site. */
   #readLink(text: string): string {
     const { hosts } = this.#api.client;
     const url = hosts.parseHttpsUrlForHosts(text, []);

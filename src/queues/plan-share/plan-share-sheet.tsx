@@ -11,7 +11,7 @@ import { PlanShareSheetState } from './plan-share-sheet-state.ts';
 
 type ShareSheetScope = Pick<AppScope, 'api' | 'deps' | 'handleApiErrorWithRecovery'>;
 
-/** Lets others read the plan behind a link; ends when the sheet closes. */
+/** Makes the link by which others can read the plan. Resolves when the sheet closes. */
 export async function showPlanShareSheet(app: ShareSheetScope, plan: OpenPlan): Promise<void> {
   await showStyledBottomSheet(() => <PlanShareSheet app={app} plan={plan} />, { testId: 'sp-share-sheet' });
 }

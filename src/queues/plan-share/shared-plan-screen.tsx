@@ -11,7 +11,7 @@ import type { PlanFields, SharedPlan } from '../shoot-plan.ts';
 import css from './shared-plan-screen.module.css';
 import { SharedPlanState } from './shared-plan-state.ts';
 
-/** What stands behind the link to a plan, for everybody who has it. */
+/** The page that a plan's link opens, for everybody who has the link. */
 export function SharedPlanScreen({ token }: { token: string }) {
   const app = useAppScope();
   const state = useFollowingState(() => new SharedPlanState(app, token));

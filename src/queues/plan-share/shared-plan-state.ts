@@ -5,7 +5,7 @@ import { PictureColours } from '../picture-colours.ts';
 import { PlansApi } from '../plans-api.ts';
 import type { SharedPlan } from '../shoot-plan.ts';
 
-/** Said by the service of the link itself: nothing leads on from there. */
+/** Errors about the link itself: their message is shown, but no step that could help. */
 const finalCodes = new Set(['plan_not_found', 'rate_limited']);
 
 /** A plan that somebody has shared, read by whoever has its link. */

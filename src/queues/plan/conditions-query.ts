@@ -2,7 +2,7 @@ import { textOrEmpty } from '../../values/json.ts';
 import type { ShootPlan } from '../shoot-plan.ts';
 import type { PlanForm } from './plan-form.ts';
 
-/** The day, the hours and the place whose conditions count, as the service is asked for them. */
+/** The query for the weather and light of a plan: its day, hours and place. */
 export function conditionsQuery(
   { id, scene }: ShootPlan,
   form: Pick<PlanForm, 'shootDate' | 'place'>,

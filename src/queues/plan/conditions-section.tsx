@@ -20,7 +20,7 @@ import {
 import type { PolishState } from './polish-state.ts';
 import type { ShootPlanEditorState } from './shoot-plan-editor-state.ts';
 
-/** What awaits the shoot on its day, and what to make of it. */
+/** Weather, sun and light on the day of the shoot, and advice for it. */
 export function ConditionsSection({ state }: { state: ShootPlanEditorState }) {
   const { conditions, polish } = state;
   const reply = conditions.conditions.value;
@@ -133,7 +133,7 @@ function Advice({ conditions, polish, planId }: AdviceProps) {
   const polished = polish.advice.value;
   const canPolish = conditions.canPolish && planId !== '';
   const hasNews = polish.isWriting.value || polish.errorText.value;
-  // A title over nothing would look as if something were missing.
+  // Without advice the card would be a bare title.
   if (advice.length + polished.length === 0 && !canPolish && !hasNews) return null;
   return (
     <CardBox testId="sp-advice">

@@ -6,7 +6,7 @@ import type { Conditions } from './conditions.ts';
 
 type Query = Readonly<Record<string, string>>;
 
-/** What the service has said of one day and place: its conditions, or why there are none. */
+/** The service's reply for one day and place: the conditions, or the error. */
 interface Answer {
   readonly query: string;
   readonly conditions?: Conditions;
@@ -18,15 +18,15 @@ export class ConditionsState extends ScreenState {
   readonly #api: PlansApi;
   readonly #query: ReadonlySignal<string>;
   readonly #answer = signal<Answer | undefined>(undefined);
-  /** An answer belongs to what it was asked for: nothing of another day stays under a new one. */
+  /** The reply, if it is for the present day and place: conditions of another day must not show. */
   readonly #fitting = computed(() =>
     this.#answer.value?.query === this.#query.value ? this.#answer.value : undefined,
   );
   readonly conditions = computed(() => this.#fitting.value?.conditions);
-  /** Why there are none; empty while they are on their way. */
+  /** Why the conditions did not load; empty while they are loading. */
   readonly loadError = computed(() => this.#fitting.value?.error ?? '');
 
-  /** Without a query nothing is known of the plan yet. */
+  /** `query` is `undefined` until the plan has loaded. */
   constructor(api: PlansApi, query: ReadonlySignal<Query | undefined>) {
     super();
     this.#api = api;

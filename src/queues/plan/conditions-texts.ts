@@ -1,14 +1,14 @@
 import type { Forecast, Light, Sun, SunPosition } from './conditions.ts';
 
-/** With one decimal where there is one; empty for what is not known. */
+/** The number with at most one decimal; empty for `undefined`. */
 export const formatOneDecimal = (value: number | undefined): string =>
   value === undefined ? '' : String(Math.round(value * 10) / 10);
 
-/** The number with what stands around it; nothing without a number. */
+/** The number between the two texts; empty without a number. */
 const around = (before: string, value: number | undefined, after: string) =>
   value === undefined ? '' : `${before}${formatOneDecimal(value)}${after}`;
 
-/** Below this the sun is gone, air that bends its light and all. */
+/** In degrees. Below this the whole sun has set, also with the light that the air bends. */
 const horizon = -0.8;
 
 export function sunPositionText({ altitude, azimuth, direction }: SunPosition): string {

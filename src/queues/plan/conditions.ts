@@ -8,7 +8,7 @@ import {
   textOrEmpty,
 } from '../../values/json.ts';
 
-/** What the service doesn't know it leaves out, or sends empty. */
+/** The service leaves out what it doesn't know, or sends an empty object. */
 const ifKnown = <T>(value: unknown, read: (json: JsonObject) => T): T | undefined =>
   isJsonObject(value) && Object.keys(value).length > 0 ? read(value) : undefined;
 
@@ -32,7 +32,7 @@ const readWeather = (json: JsonObject) => ({
   forecast: json.status === 'ok' ? ifKnown(json.entry, readForecast) : undefined,
   /** Why there is no forecast. */
   message: textOrEmpty(json.message),
-  /** The day is too far off for more. */
+  /** The day is so far off that the forecast is only a trend. */
   isTrend: json.trend === true,
   trendLabel: textOrEmpty(json.trend_label),
   trendNote: textOrEmpty(json.trend_note),
@@ -40,7 +40,7 @@ const readWeather = (json: JsonObject) => ({
 });
 export type Weather = Readonly<ReturnType<typeof readWeather>>;
 
-/** In degrees. */
+/** A direction and a height, in degrees. */
 export const readSunPosition = (json: JsonObject) => ({
   direction: textOrEmpty(json.direction),
   azimuth: jsonToDouble(json.azimuth),
@@ -53,7 +53,7 @@ const readHours = (json: JsonObject) => ({ start: textOrEmpty(json.start), end: 
 const readSun = (json: JsonObject) => ({
   ...readSunPosition(json),
   headline: textOrEmpty(json.headline),
-  /** Where it stands when the shoot ends. */
+  /** The sun's position when the shoot ends. */
   end: ifKnown(json.end, readSunPosition),
   sunrise: textOrEmpty(json.sunrise),
   sunset: textOrEmpty(json.sunset),
@@ -71,7 +71,7 @@ const readLight = (json: JsonObject) => ({
 });
 export type Light = Readonly<ReturnType<typeof readLight>>;
 
-/** What awaits a shoot on its day. */
+/** Weather, sun and light on the day of a shoot. */
 export const readConditions = (reply: JsonObject) => ({
   weather: readWeather(asJsonMap(reply.weather)),
   sun: ifKnown(reply.sun, readSun),

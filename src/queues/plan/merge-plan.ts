@@ -3,8 +3,8 @@ import { mergeRows } from '../../state/merge-rows.ts';
 import type { PlanFields, PlanProp } from '../shoot-plan.ts';
 
 /**
- * What the user has made of the plan that was `shown`, over the plan as it is `now`. Two may write notes and pack
- * for the same shoot: in both lists, what one adds or takes out stands beside what the other does.
+ * Applies the user's changes of the plan that was `shown` to the plan as it is `now`. Two people may edit the
+ * notes and the props of one shoot at once: both people's changes are kept.
  */
 export function mergePlan(typed: PlanFields, shown: PlanFields, now: PlanFields): PlanFields {
   const merged = mergeChanges(typed, shown, now);

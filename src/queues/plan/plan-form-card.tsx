@@ -13,7 +13,7 @@ import type { PlanForm } from './plan-form.ts';
 import css from './plan-form-card.module.css';
 import type { ShootPlanEditorState } from './shoot-plan-editor-state.ts';
 
-/** Who, when, where and with what. */
+/** The fields of a plan: who, when, where and with what. */
 export function PlanFormCard({ state }: { state: ShootPlanEditorState }) {
   const { form } = state;
   return (
@@ -85,7 +85,8 @@ function DayAndPlace({ form }: { form: PlanForm }) {
         />
       </FieldGroup>
       {date && where && (
-        // Anew for each day and place: the light of another one must not stay until the answer comes.
+        // The key makes a new card for each day and place: the former one's light must not show until the
+        // reply comes.
         <SunSummaryCard
           key={`${date} ${where}`}
           where={{ place: where }}

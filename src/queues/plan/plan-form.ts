@@ -3,15 +3,15 @@ import type { ImagePlace } from '../../artwork/places/image-place.ts';
 import { firstCharacters } from '../../ui/inputs/characters.ts';
 import { longestProp, mostProps, type PlanFields, type PlanProp } from '../shoot-plan.ts';
 
-/** What stands in a plan's form. */
+/** The fields of a plan's form. */
 export class PlanForm {
   readonly shootDate = signal('');
   readonly place = signal<ImagePlace | null>(null);
-  /** The texts are written by their inputs. */
+  /** The inputs write into these signals. */
   readonly character = signal('');
   readonly costume = signal('');
   readonly notes = signal('');
-  /** Typed and not on the list yet. */
+  /** A prop that is typed but not on the list yet. */
   readonly newProp = signal('');
   readonly #props = signal<readonly PlanProp[]>([]);
   readonly props: ReadonlySignal<readonly PlanProp[]> = this.#props;
@@ -45,7 +45,7 @@ export class PlanForm {
     this.#props.value = this.#props.peek().toSpliced(index, 1);
   }
 
-  /** Gives what is wrong when the list takes no more. */
+  /** Gives an error message when the list is full. */
   addProp(): string {
     const text = this.newProp.peek().trim();
     if (text === '') return '';

@@ -11,9 +11,9 @@ export class PolishState extends ScreenState {
   readonly #advice = signal<readonly string[]>([]);
   readonly advice: ReadonlySignal<readonly string[]> = this.#advice;
   readonly #isWriting = signal(false);
-  /** The user has agreed, and the AI is at work. */
+  /** The user has agreed to the price, and the AI is writing. */
   readonly isWriting: ReadonlySignal<boolean> = this.#isWriting;
-  /** An answer was lost: the advice may have been paid. */
+  /** The reply to a request was lost: the advice may be written and paid for. */
   #isLost = false;
 
   constructor(api: PlansApi, queueId: number) {
@@ -26,10 +26,11 @@ export class PolishState extends ScreenState {
     if (!this.#isWriting.peek()) this.#advice.value = advice;
   }
 
-  /** Busy from the first tap on: a second one must not ask, and pay, again. */
+  /** Busy from the first tap on, so that a second tap doesn't ask and pay again. */
   polish(planId: string): Promise<boolean> {
     return this.run(async () => {
-      // What has been paid already, here without an answer or by a partner, is not paid again.
+      // The service may have paid advice that has not shown here: a reply was lost, or a partner has bought
+      // it.
       if (await this.#showUnseen()) return;
       const price = await this.#api.fetchPolishPrice(this.closed).catch((error: unknown) => {
         if (!(error instanceof ApiError)) throw error;
@@ -65,7 +66,7 @@ export class PolishState extends ScreenState {
     }
   }
 
-  /** Whether the service has other advice than is shown; it is shown then. */
+  /** Loads the advice and shows it if it is new; true when it was. */
   async #showUnseen(): Promise<boolean> {
     const { polished: advice } = await this.#api.fetchShootPlan(this.#queueId, this.closed);
     if (advice.length === 0 || JSON.stringify(advice) === JSON.stringify(this.#advice.peek())) return false;

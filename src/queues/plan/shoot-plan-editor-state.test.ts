@@ -15,7 +15,7 @@ vi.mock('../../ui/layers/messages.tsx', async (load) => ({
 const none = { shoot_date: '', place: null, character: '', costume: '', props: [], notes: '' };
 const lost = { fault: 'socket' } as const;
 
-/** A service that keeps one plan, and a phone on which its editor opens and closes. */
+/** A service that stores one plan, and a phone on which its editor opens and closes. */
 async function startPlan() {
   const service = {
     revision: 4,
@@ -23,7 +23,7 @@ async function startPlan() {
     polished: [] as string[],
     paid: 0,
     asked: [] as string[],
-    /** Runs before an answer goes out; what it gives takes the answer's place. */
+    /** Runs before each reply. If it returns something, that is sent in place of the reply. */
     onAnswer: undefined as ((method: string, path: string) => unknown) | undefined,
     partnerSaves(change: JsonObject) {
       service.revision++;
@@ -115,10 +115,10 @@ test('a save whose answer was lost does not stand in the way of the next', async
   state.form.costume.value = '白裙';
   expect(await state.save()).toBe(false);
   service.onAnswer = undefined;
-  // Back to what the service had before: it may have the other by now.
+  // The old text again. It still has to be saved: the service may have stored the new one.
   state.form.costume.value = '';
   expect([state.isDirty.value, state.errorText.value]).toEqual([true, expect.stringContaining('网络')]);
-  // As sharing does it.
+  // Sharing the plan calls this first.
   await state.saveRest();
   expect([service.fields.costume, service.revision]).toEqual(['', 6]);
   expect([state.isDirty.value, state.errorText.value]).toEqual([false, '']);
@@ -209,7 +209,7 @@ test('neither words that a draft brings back nor those that were refused are cal
     async () => {
       service.partnerSaves({ notes: '带水' });
       state.form.notes.value = '带伞';
-      // As sharing does it.
+      // Sharing the plan calls this first.
       await expect(state.saveRest()).rejects.toThrow();
     },
   ]) {
@@ -260,7 +260,7 @@ test('advice is paid once, however often it is tapped and whatever answer is los
   await Promise.all([polish.polish('3'), polish.polish('3')]);
   expect([service.paid, dialogs.showConfirmDialog.mock.calls.length]).toEqual([1, 1]);
 
-  // The network dies with the answer, and is still gone when the app looks for it.
+  // The reply is lost, and the network is still gone when the app asks whether the advice was written.
   service.onAnswer = (_, path) => (service.paid === 2 || path.endsWith('/polish') ? lost : undefined);
   expect(await polish.polish('3')).toBe(false);
   expect([service.paid, polish.advice.value, polish.errorText.value]).toEqual([

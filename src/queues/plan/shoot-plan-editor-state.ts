@@ -31,10 +31,13 @@ export type PlanScope = Pick<
   'api' | 'billingAccount' | 'deps' | 'handleApiErrorWithRecovery' | 'images'
 >;
 
-/** A draft tells itself over which plan it was written: it outlives what others save meanwhile. */
+/**
+ * Drafts need no version: each contains the plan that it was based on, and stays valid when others save the
+ * plan meanwhile.
+ */
 const draftVersion = 'any';
 
-/** As a draft says it of a form that the service has taken. */
+/** The draft of a form whose contents the service has saved. */
 const draftOf = (fields: PlanFields): JsonObject => ({
   ...writePlanFields(fields),
   new_prop: '',
@@ -53,16 +56,16 @@ export class ShootPlanEditorState extends QueuePageState<ShootPlan> implements O
   readonly #draft: FormDraft;
   #stored: readonly LeftDraft[] = [];
   #revision: number | undefined;
-  /** What the service had when the form was last filled or saved. */
+  /** The plan on the service when the form was last filled or saved. */
   readonly #shown = signal<PlanFields>(readPlanFields({}));
-  /** What was sent without an answer: the service may have it, and not what it had before. */
+  /** Saves whose reply was lost: the service may have them. */
   readonly #unanswered = signal<readonly PlanFields[]>([]);
   #saving: Promise<void> | undefined;
-  /** Until words come into the form that the service has not, other than by typing on. */
+  /** True after a save, until another one fails or a draft brings unsaved words into the form. */
   readonly #wasSaved = signal(false);
   readonly wasSaved: ReadonlySignal<boolean> = this.#wasSaved;
   readonly #isOutdated = signal(false);
-  /** Somebody else has saved since: only over the newest plan can this one be saved. */
+  /** Somebody else has saved the plan since. The newest one has to be loaded before this one can be saved. */
   readonly isOutdated: ReadonlySignal<boolean> = this.#isOutdated;
 
   readonly isDirty = computed(
@@ -72,7 +75,7 @@ export class ShootPlanEditorState extends QueuePageState<ShootPlan> implements O
         shootPlanSignature(this.form.fields.value) !== shootPlanSignature(this.#shown.value)),
   );
 
-  /** Also a prop that is not on the list yet: saving puts it there. */
+  /** Also counts a typed prop that is not on the list yet: saving adds it. */
   readonly hasUnsaved = computed(() => this.isDirty.value || this.form.newProp.value.trim() !== '');
 
   constructor(app: PlanScope, queueId: number) {
@@ -117,7 +120,7 @@ export class ShootPlanEditorState extends QueuePageState<ShootPlan> implements O
   }
 
   protected async fetch(signal: AbortSignal): Promise<ShootPlan> {
-    // The same plan may have been left while it was being saved.
+    // An editor of the same plan may have been closed while it was still saving.
     await savesEnded(this.#app.api, 'plan', [this.queueId]);
     const plan = await this.#api.fetchShootPlan(this.queueId, signal);
     if (this.#revision === undefined) this.#stored = await this.#draft.stored(draftVersion);
@@ -126,7 +129,8 @@ export class ShootPlanEditorState extends QueuePageState<ShootPlan> implements O
 
   protected override accept(plan: ShootPlan): void {
     const before = this.#revision;
-    // Typed words stay: saving them tells whether somebody else was first. And an answer may be older than a save.
+    // Unsaved words stay: saving them finds out whether somebody else was first. A reply may also be older
+    // than the last save.
     if (before === undefined || (!this.isDirty.peek() && plan.revision >= before))
       this.#show(plan, this.#stored);
     this.#stored = [];
@@ -138,14 +142,14 @@ export class ShootPlanEditorState extends QueuePageState<ShootPlan> implements O
     void this.newest('colours', (signal) => this.colours.find(items, signal));
   }
 
-  /** Fills the form with what the service has. */
+  /** Fills the form with the plan that the service has sent. */
   #show({ fields, revision }: ShootPlan, stored?: readonly LeftDraft[]): void {
     this.#revision = revision;
     this.#isOutdated.value = false;
     this.#unanswered.value = [];
     this.#shown.value = fields;
     const written = JSON.stringify(writePlanFields(fields));
-    // Written back without need it would take a blank from someone typing.
+    // Filled without need, the form would lose a space that the user has just typed at the end.
     if (JSON.stringify(this.body) !== written) this.form.fill(fields);
     this.#draft.begin(draftOf(fields), stored);
     this.#dropKnownDrafts();
@@ -154,14 +158,14 @@ export class ShootPlanEditorState extends QueuePageState<ShootPlan> implements O
   /** The form as it would be with the draft's changes in it. */
   #merged(draft: JsonObject): PlanFields {
     const now = this.form.fields.peek();
-    // Of what was sent without an answer the service may have taken the last word, and the draft went on from there.
+    // A save whose reply was lost may have arrived: the draft's changes count from what it has saved.
     const arrived = asJsonMapList(draft.sent)
       .map(readPlanFields)
       .find((sent) => shootPlanSignature(sent) === shootPlanSignature(now));
     return mergePlan(readPlanFields(draft), arrived ?? readPlanFields(draft.over), now);
   }
 
-  /** A draft that has reached the service after all is none. */
+  /** Drops drafts whose changes have reached the service after all. */
   #dropKnownDrafts(): void {
     const isNews = (draft: JsonObject) =>
       !['', this.form.newProp.peek()].includes(textOrEmpty(draft.new_prop)) ||
@@ -189,12 +193,12 @@ export class ShootPlanEditorState extends QueuePageState<ShootPlan> implements O
     if (fault) this.showError(fault, this.form.newProp);
   }
 
-  /** For the button: what goes wrong stands on the page. */
+  /** For the button "保存": errors show on the page. */
   save(): Promise<boolean> {
     return this.run(
       async () => {
         await this.saveRest();
-        // The service may name a plan only once it exists, and tells the name to those who read it.
+        // A new plan gets its id with the first save, whose reply doesn't tell it.
         if (!this.reply.peek()?.id) void this.follow();
       },
       recoverInForm(this, this.#recoverFromSave),
@@ -227,7 +231,7 @@ export class ShootPlanEditorState extends QueuePageState<ShootPlan> implements O
     this.#unanswered.value = [];
     this.#isOutdated.value = false;
     this.#wasSaved.value = true;
-    // Sharing saves too: what was said of an earlier try is over.
+    // Sharing also saves, without `run`: the error of an earlier try has to go here.
     this.showError('');
     this.#shown.value = sent;
     this.#changePlan({ fields: sent, revision: this.#revision });
@@ -235,7 +239,7 @@ export class ShootPlanEditorState extends QueuePageState<ShootPlan> implements O
     this.#dropKnownDrafts();
   }
 
-  /** Gives the plan's new revision. */
+  /** Saves the plan and returns its new revision. */
   async #put(sent: PlanFields): Promise<number> {
     const revision = this.#revision ?? 0;
     const unanswered = this.#unanswered.peek();
@@ -249,7 +253,7 @@ export class ShootPlanEditorState extends QueuePageState<ShootPlan> implements O
       const { fields, revision: now } = await this.#api.fetchShootPlan(this.queueId);
       const there = shootPlanSignature(fields);
       if (there === shootPlanSignature(sent)) return now;
-      // It was this form that was first, by a save whose answer was lost.
+      // The newer plan may be this form's own: an earlier save whose reply was lost.
       const isOwn = unanswered.some((earlier) => shootPlanSignature(earlier) === there);
       if (!isOwn || now === revision) throw error;
       this.#revision = now;

@@ -73,7 +73,7 @@ function SaveButton({ state }: { state: ShootPlanEditorState }) {
   );
 }
 
-/** What became of the last save. */
+/** Whether the last save has worked. */
 function Status({ state }: { state: ShootPlanEditorState }) {
   const message = state.errorText.value;
   const isBusy = state.busy.value;

@@ -24,7 +24,7 @@ function hslToRgb([hue, saturation, lightness]: Hsl): Rgb {
   const p = 2 * lightness - q;
   const turned = (((hue % 360) + 360) % 360) / 360;
   const channel = (turn: number) => {
-    // A remainder would bring errors that tip a half the wrong way.
+    // Not `%`: its rounding errors would turn some halves the wrong way.
     const sum = turned + turn;
     const x = sum < 0 ? sum + 1 : sum > 1 ? sum - 1 : sum;
     if (x < 1 / 6) return toChannel((p + (q - p) * 6 * x) * 255);
@@ -45,7 +45,7 @@ const schemes = [
   ['三角色', [120, 240]],
 ] as const;
 
-/** Colours that go with this one, which stands first in each. */
+/** Sets of colours that go with this one; each set begins with it. */
 export const colourSchemes = (base: Rgb) =>
   schemes.map(([title, turns]) => ({
     title,

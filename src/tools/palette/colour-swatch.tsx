@@ -8,7 +8,7 @@ interface ColourSwatchProps {
   readonly colour: Rgb;
   readonly clipboard: Clipboard;
   readonly isSelected?: boolean;
-  /** Without it the colour is only to be seen and copied. */
+  /** Without `onSelect` the colour can only be copied. */
   readonly onSelect?: () => void;
   readonly testId?: string;
 }

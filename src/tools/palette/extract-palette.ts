@@ -3,15 +3,15 @@ import type { Rgb } from '../../images/pixels/rgb.ts';
 
 const mostColours = 5;
 const mostPasses = 8;
-/** A pass that moves all centres together by less than this was the last. */
+/** The passes end when one moves all centres together by less than this. */
 const leastMovement = 0.5;
 /** Colours that are closer than this, all channels together, are one. */
 const leastDistance = 3;
 
-/** Pixels of similar colour, each as one number: red, green and blue from its upper end. */
+/** Pixels of similar colour, each as one number: 0xRRGGBB. */
 interface Box {
   readonly pixels: Uint32Array;
-  /** How far to shift for the channel in which they differ most. */
+  /** The channel in which the pixels differ most, as the number of bits to shift right for it. */
   readonly shift: number;
   readonly range: number;
 }
@@ -78,7 +78,10 @@ function cutAtMedians(pixels: Uint32Array): Uint32Array[] {
   return boxes.map((box) => box.pixels);
 }
 
-/** Pixels of one value stay together, so that counting them does in place of sorting. */
+/**
+ * Splits a box at its median. Pixels of one value stay together, so that counting them is enough, without
+ * sorting.
+ */
 function halve({ pixels, shift }: Box): [Uint32Array, Uint32Array] {
   const counts = new Uint32Array(256);
   for (const pixel of pixels) counts[(pixel >> shift) & 255]!++;

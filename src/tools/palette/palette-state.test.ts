@@ -7,7 +7,7 @@ import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
 import { PaletteState } from './palette-state.ts';
 
-/** A picture is a text that begins with its colour's red; one without is none. */
+/** A picture is a text here, which begins with the red of its only colour; other texts can't be read. */
 async function openPalette(works?: () => TestAnswer) {
   const download = deferred<TestAnswer>();
   const { app } = await testApp(({ url }) =>
@@ -41,7 +41,7 @@ test('a file that cannot be read says so and leaves the former colours', async (
   expect(shown()).toEqual([9, '这张图读不出来，换一张试试。']);
   await pick('7');
   expect([...shown(), state.isReading.value]).toEqual([7, '', false]);
-  // All of it is transparent.
+  // A fully transparent picture has no colours.
   await pick('0');
   expect(shown()).toEqual([undefined, '这张图读不出来，换一张试试。']);
 });

@@ -17,12 +17,12 @@ interface PaletteScope extends Pick<AppScope, 'api' | 'handleApiErrorWithRecover
 
 type ReadColours = (picture: Blob, signal: AbortSignal) => Promise<PictureColours>;
 
-/** The main colours of a picture, and what goes with them. The picture is read on this phone alone. */
+/** The main colours of a picture, and colours that go with them. The picture never leaves the phone. */
 export class PaletteState extends ScreenState {
   readonly #app: PaletteScope;
   readonly #readColours: ReadColours;
   readonly #picture = signal<PictureColours | undefined>(undefined);
-  /** The last one that could be read. */
+  /** The last picture that could be read. */
   readonly picture: ReadonlySignal<PictureColours | undefined> = this.#picture;
   readonly #selected = signal(0);
   readonly selected: ReadonlySignal<number> = this.#selected;
@@ -60,7 +60,7 @@ export class PaletteState extends ScreenState {
     await this.#show(async () => {
       const address = api.hosts.parseTrustedUrl(work.thumbUrl.peek());
       if (!address) throw new Error('The picture has no address that may be followed.');
-      // What the list has shown is on the phone, and needs no network any more.
+      // Pictures that the list has shown are on the phone already, and need no network.
       images.retain(address);
       try {
         return new Blob([await images.load(address, true)]);
@@ -74,7 +74,7 @@ export class PaletteState extends ScreenState {
     this.#selected.value = index;
   }
 
-  /** Of several choices the last one counts, however long each takes. */
+  /** When the user picks several pictures in a row, the last one is shown, whichever loads first. */
   async #show(load: () => Promise<Blob>): Promise<void> {
     this.#isReading.value = true;
     this.showError('');

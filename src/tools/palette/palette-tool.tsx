@@ -30,7 +30,7 @@ export function PaletteTool({ state }: StateProps) {
 function PickerCard({ state }: StateProps) {
   const app = useAppScope();
   const toggleWorks = async () => {
-    // Guests have none.
+    // Guests have no works.
     if ((await app.requireSignedIn('page')) && state.isShown) state.toggleWorks();
   };
   return (

@@ -7,15 +7,18 @@ import { serveCalls } from '../../platform/serve-calls.ts';
 import { extractPalette } from './extract-palette.ts';
 
 export interface PictureColours {
-  /** The most frequent first; none when nothing of the picture is to be seen. */
+  /** The most frequent colour first; empty for a fully transparent picture. */
   readonly colours: readonly Rgb[];
-  /** The picture, as small as it is shown. */
+  /** The picture, scaled down to the size at which it is shown. */
   readonly preview: Blob;
 }
 
-/** More pixels change the colours hardly, but take their time. */
+/**
+ * The longer side of the sample in which colours are searched: more pixels take time, and hardly change the
+ * colours.
+ */
 const sampledSide = 160;
-/** Sharp in its place beside the colours at any pixel density. */
+/** The longer side of the preview, which is sharp at any pixel density. */
 const shownSide = 480;
 
 async function readColours(file: Blob): Promise<PictureColours> {

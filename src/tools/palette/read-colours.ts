@@ -1,7 +1,7 @@
 import { WorkerCalls } from '../../platform/worker-calls.ts';
 import type { PaletteFunctions, PictureColours } from './palette-worker.ts';
 
-/** Fails for what this phone can't read as a picture. */
+/** Rejects when the file is no picture that this phone can read. */
 export async function readColours(picture: Blob, signal?: AbortSignal): Promise<PictureColours> {
   const worker = new WorkerCalls<PaletteFunctions>(
     () => new Worker(new URL('./palette-worker.ts', import.meta.url), { type: 'module' }),
@@ -9,10 +9,10 @@ export async function readColours(picture: Blob, signal?: AbortSignal): Promise<
   try {
     return await worker.call('readColours', [picture], signal);
   } finally {
-    // It may hold some hundred megabytes.
+    // The worker may hold some hundred megabytes.
     worker.end();
   }
 }
 
-/** Has the worker's code loaded once: from then on the phone keeps it, and needs no network for it. */
+/** Loads the worker's code, which the phone then caches: from then on the palette works offline. */
 export const loadReader = (): Promise<unknown> => readColours(new Blob()).catch(() => {});

@@ -15,7 +15,7 @@ import { openSubscriptionEditor } from './subscription-editor-page.tsx';
 
 interface AlertDetailProps {
   readonly id: number;
-  /** What a list has loaded of it. */
+  /** The alert as a list has loaded it. */
   readonly known?: PhotoAlert;
   readonly onClose: () => void;
 }

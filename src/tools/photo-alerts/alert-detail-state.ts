@@ -8,7 +8,7 @@ import { PhotoAlertsApi } from './photo-alerts-api.ts';
 
 const gone = () => new ApiError(404, 'not_found', '这条资讯不存在或已撤下。');
 
-/** One alert. What the list has handed over stays, whatever comes of loading it again. */
+/** One alert. The record from the list stays visible when loading it again fails. */
 export class AlertDetailState extends PageState<PhotoAlert> {
   readonly #api: PhotoAlertsApi;
   readonly #id: number;
@@ -43,6 +43,6 @@ export class AlertDetailState extends PageState<PhotoAlert> {
   }
 
   protected override tellFailure(): void {
-    // the alert is there
+    // The alert from the list is still on display: nobody misses anything.
   }
 }

@@ -11,9 +11,9 @@ import { onAlertsChanged } from './subscription-news.ts';
 export class AlertListState extends PagedList<PhotoAlert, AlertQuery, number> {
   readonly #api: PhotoAlertsApi;
   readonly #wanted = signal<AlertQuery>({ scope: 'mine' });
-  /** What the user has chosen to see. */
+  /** The scope and the group that the user has chosen. */
   readonly wanted: ReadonlySignal<AlertQuery> = this.#wanted;
-  /** What was loaded for another choice is not to be seen under this one. */
+  /** The loaded alerts; nothing while they still belong to a former choice. */
   readonly alerts = computed(() => (this.query.value === this.#wanted.value ? this.items.value : undefined));
   /** Whether the user subscribes to anything, as the last page said. */
   readonly isSubscribed: ReadonlySignal<boolean>;
@@ -32,7 +32,7 @@ export class AlertListState extends PagedList<PhotoAlert, AlertQuery, number> {
       },
       recover: async (error) => {
         await handleMiniAppApiError(app)(error);
-        // The message stands over the list, whatever way on there is.
+        // Counts as handled in any case: the page shows the message above the list.
         return true;
       },
     });
@@ -53,24 +53,24 @@ export class AlertListState extends PagedList<PhotoAlert, AlertQuery, number> {
   override async loadMore(again = false): Promise<void> {
     this.#retry = () => this.loadMore(true);
     await super.loadMore(again);
-    // Who asks for more stands at the list's end, and its message above the list.
+    // The user is at the end of the list and can't see the message above it.
     const problem = this.loadError.peek();
     if (again && problem && this.isShown) showSnackMessage(problem);
   }
 
-  /** The load that failed, once more. */
+  /** Repeats the load that failed. */
   async retry(): Promise<void> {
     await Promise.all([this.#retry(), this.loadMissing()]);
   }
 
-  /** What stands beside the list, unless it is there. */
+  /** Loads the options beside the list, unless they are there. */
   async loadMissing(): Promise<void> {
     if (this.#options.peek()) return;
     const options = await this.newestIfAny('options', (signal) => this.#api.fetchOptions(signal));
     if (options) this.#options.value = options;
   }
 
-  /** A choice that stands already loads its alerts again. */
+  /** Choosing the present scope or group again reloads the alerts. */
   choose(change: Partial<AlertQuery>): Promise<void> {
     const former = this.#wanted.peek();
     const next = { ...former, ...change };

@@ -13,11 +13,11 @@ const paths = { calendar: '/mini-apps/photo-calendar', alerts: '/mini-apps/photo
 interface CalendarNewsProps {
   readonly current: Side;
   readonly keyPrefix: string;
-  /** Where something would be lost by it. */
+  /** Asks the user when unsaved input would be lost. */
   readonly mayLeave?: () => Promise<boolean>;
 }
 
-/** The photo calendar has two sides; the other one is a tap away. */
+/** Switches between the photo calendar and its news. */
 export function CalendarNewsSwitch({ current, keyPrefix, mayLeave }: CalendarNewsProps) {
   const app = useAppScope();
   const show = async (side: Side) => {

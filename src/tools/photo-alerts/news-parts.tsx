@@ -53,12 +53,12 @@ interface NewsChoiceProps<T extends string | number> {
   readonly label: string;
 }
 
-/** One of some, as chips. */
+/** A choice of one among several, as chips. */
 export const PhotoNewsChips = <T extends string | number>(props: NewsChoiceProps<T>) => (
   <ChoiceGroup {...props} class={css.chips} choiceClass={css.chip} />
 );
 
-/** One of two or three, in a track. */
+/** A choice of one among two or three, as a segmented control. */
 export const PhotoNewsSegments = <T extends string | number>(props: NewsChoiceProps<T>) => (
   <ChoiceGroup {...props} class={css.track} choiceClass={css.segment} />
 );
@@ -72,7 +72,7 @@ const groupLooks: Readonly<Record<number, readonly [fill: string, colour: string
   2: ['#e9f4ff', '#1f5f9e'],
 };
 
-/** How far it has come, and what it is. */
+/** The status and the type of an alert. */
 export function PhotoAlertBadges({ alert }: { alert: PhotoAlert }) {
   const [statusFill, statusColour] = statusLooks[alert.statusKey] ?? ['var(--violet-fill)', 'var(--violet)'];
   const [typeFill, typeColour] = groupLooks[alert.group] ?? ['var(--fill-quiet)', 'var(--ink)'];

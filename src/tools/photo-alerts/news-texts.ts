@@ -9,6 +9,6 @@ function shortMonthDay(text: string): string {
 export const photoAlertDateRange = ({ startsOn, endsOn, peakOn }: PhotoAlert): string =>
   `${shortMonthDay(startsOn)}–${shortMonthDay(endsOn)}${peakOn && ` · 盛期 ${shortMonthDay(peakOn)}`}`;
 
-/** From the larger to the smaller; what isn't known is left out. */
+/** Joins places, the larger before the smaller, and leaves out empty ones. */
 export const joinPlaces = (...places: readonly string[]): string =>
   places.filter((place) => place !== '').join(' · ');

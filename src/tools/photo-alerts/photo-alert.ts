@@ -11,18 +11,18 @@ import {
 export interface PhotoAlert {
   readonly id: number;
   readonly title: string;
-  /** Empty for none. */
+  /** Empty without a picture. */
   readonly imageUrl: string;
   readonly province: string;
   readonly cityName: string;
   readonly placeName: string;
   readonly startsOn: string;
-  /** Empty where no day is better than the others. */
+  /** The best day; empty when no day is better than the others. */
   readonly peakOn: string;
   readonly endsOn: string;
   readonly body: string;
   readonly sourceNote: string;
-  /** The photo calendar on its day; empty for none. */
+  /** The link to the photo calendar on the alert's day; empty without one. */
   readonly calendarPath: string;
   readonly statusKey: string;
   readonly statusName: string;
@@ -59,10 +59,10 @@ export interface AlertGroup extends Coded {
   readonly types: readonly Coded[];
 }
 
-/** What the service offers to choose from, and what it has to say of it. */
+/** The choices that the service offers for a subscription, and its notices about them. */
 export interface AlertOptions {
   readonly groups: readonly AlertGroup[];
-  /** In kilometres; 0 means the chosen cities alone. */
+  /** Distances around the chosen cities, in kilometres; 0 means the cities alone. */
   readonly radiusChoices: readonly number[];
   readonly maxCities: number;
   readonly subscriptionNotice: string;
@@ -96,10 +96,10 @@ export interface AlertCity {
   readonly province: string;
 }
 
-/** What a user wants to hear of. */
+/** What a user subscribes to. */
 export interface AlertChoices {
   readonly cities: readonly AlertCity[];
-  /** None stands for all. */
+  /** The chosen types of alerts; an empty set means all. */
   readonly types: ReadonlySet<number>;
   readonly radiusKm: number;
 }

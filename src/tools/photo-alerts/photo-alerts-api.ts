@@ -14,11 +14,11 @@ import {
 const root = '/api/app/v1/photo-alerts';
 const cityLevel = 2;
 
-/** What a list of alerts is asked for. */
+/** Which alerts a list shows. */
 export interface AlertQuery {
-  /** Those that the user subscribes to, or all. */
+  /** `mine`: the alerts that the user subscribes to. */
   readonly scope: 'mine' | 'all';
-  /** Of all groups without one. */
+  /** Without a group the list has alerts of all groups. */
   readonly group?: number;
 }
 
@@ -61,21 +61,25 @@ export class PhotoAlertsApi {
     return readAlertSubscription(await this.#client.requestJson('GET', `${root}/subscription`, { signal }));
   }
 
-  /** Gives what the service has stored: it leaves out what it doesn't know. */
-  async saveSubscription({ cities, types, radiusKm }: AlertChoices): Promise<AlertSubscription> {
+  /**
+   * Gives what the service has stored: it drops unknown cities. `undefined` when the reply says only that it
+   * is stored.
+   */
+  async saveSubscription(choices: AlertChoices): Promise<AlertSubscription | undefined> {
+    const { cities, types, radiusKm } = choices;
     const body = {
       city_codes: cities.map(({ code }) => code),
       type_codes: [...types].sort((one, other) => one - other),
       radius_km: radiusKm,
     };
     const reply = await this.#client.requestJson('PUT', `${root}/subscription`, { body });
-    // Some answers say only that it is stored.
-    return tells(reply, 'subscription', 'options') ? readAlertSubscription(reply) : this.fetchSubscription();
+    return tells(reply, 'subscription', 'options') ? readAlertSubscription(reply) : undefined;
   }
 
-  async clearSubscription(): Promise<AlertSubscription> {
+  /** Gives the same as `saveSubscription`. */
+  async clearSubscription(): Promise<AlertSubscription | undefined> {
     const reply = await this.#client.requestJson('DELETE', `${root}/subscription`);
-    return tells(reply, 'options') ? readAlertSubscription(reply) : this.fetchSubscription();
+    return tells(reply, 'options') ? readAlertSubscription(reply) : undefined;
   }
 
   async searchCities(q: string, signal?: AbortSignal): Promise<AlertCity[]> {

@@ -12,12 +12,12 @@ afterEach(() => void vi.useRealTimers());
 
 const outage = { status: 502, json: { ok: false, message: '忙' } };
 
-/** Three pages in each scope, of which each begins with the last of the one before. */
+/** Three pages in each scope; each page begins with the last alert of the page before. */
 const pages: TestService = ({ url }) => {
   const [scope, page] = ['scope', 'page'].map((key) => url.searchParams.get(key));
   const first = (scope === 'all' ? 100 : 0) + Number(page) * 2;
   const items = [first, first + 1, first + 2].map((id) => ({ id }));
-  // The last page doesn't say which it is.
+  // The last page comes without a valid page number.
   return {
     json: { ok: true, items, subscribed: true, has_more: page !== '3', page: page === '3' ? 'x' : page },
   };
@@ -34,7 +34,7 @@ test('pages come without a double, and nothing of one choice stands under anothe
   await list.loadMore(true);
   expect([ids(), list.hasMore.value]).toEqual([[2, 3, 4, 5, 6, 7, 8], false]);
 
-  // Trying again goes on where it failed.
+  // A retry loads the page that failed, not the first one.
   await list.refresh();
   answer = () => outage;
   await list.loadMore(true);
@@ -42,7 +42,7 @@ test('pages come without a double, and nothing of one choice stands under anothe
   await list.retry();
   expect(ids()).toEqual([2, 3, 4, 5, 6]);
 
-  // A page of the former choice that is still on its way changes nothing.
+  // A page of the former scope that arrives after the change of scope is ignored.
   await list.refresh();
   answer = async (request) => {
     if (request.url.searchParams.get('scope') === 'mine') await late.promise;
@@ -62,7 +62,7 @@ test('pages come without a double, and nothing of one choice stands under anothe
   expect(phone.requests.at(-1)?.url.search).toBe('?scope=all&page=1&group=2');
 });
 
-/** Keeps what is saved, and leaves out the cities that it doesn't know. */
+/** A service that stores the subscription, without the cities that it doesn't know. */
 function subscriptionService() {
   const store = {
     cities: ['330100'],
@@ -70,8 +70,13 @@ function subscriptionService() {
     most: 9,
     isLost: false,
     isShort: false,
+    /** The network fails once a change has been stored. */
+    failsAfterSaving: false,
+    isOffline: false,
   };
   const answer: TestService = ({ url, method, json }) => {
+    if (store.isOffline) return { fault: 'socket' };
+    if (method !== 'GET') store.isOffline = store.failsAfterSaving;
     const name = url.searchParams.get('q');
     if (name) {
       const found = ['杭州市', '湖州市'].filter((one) => name === 'hz' || one.startsWith(name));
@@ -98,6 +103,35 @@ function subscriptionService() {
 
 const city = (code: string) => ({ code, name: code, province: '' });
 
+test('what is stored reads as saved although it cannot be loaded after it; what the service left out goes later', async () => {
+  const { store, answer } = subscriptionService();
+  const { app } = await testApp(answer);
+  const editor = new SubscriptionEditorState(app);
+  await editor.load();
+  const shown = () => [
+    editor.choices.value.cities.map(({ code }) => code),
+    editor.savedText.value,
+    editor.errorText.value,
+    editor.isUnsaved,
+  ];
+  Object.assign(store, { isShort: true, failsAfterSaving: true });
+  editor.addCity(city('old'));
+  await editor.save();
+  expect(shown()).toEqual([['330100', 'old'], '已保存', '', false]);
+  store.isOffline = false;
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(shown()).toEqual([['330100'], '已保存', '', false]);
+
+  await editor.cancelSubscription();
+  expect(shown()).toEqual([[], '已取消订阅', '', false]);
+  // A city that is added before the subscription has loaded again is kept.
+  editor.addCity(city('310100'));
+  store.isOffline = false;
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(shown()).toEqual([['310100'], '', '', true]);
+  editor.close();
+});
+
 test('only what is stored reads as saved, and the list follows at once', async () => {
   const { store, answer } = subscriptionService();
   const { app, phone } = await testApp(answer);
@@ -111,7 +145,7 @@ test('only what is stored reads as saved, and the list follows at once', async (
   for (const code of ['old', '310100', '310100', '110100']) editor.addCity(city(code));
   expect([codes(), editor.errorText.value]).toEqual([['330100', 'old', '310100'], '最多订阅 3 个城市。']);
   for (const type of [9, 2, 3]) editor.toggleType(type);
-  // An answer that says nothing of the subscription is none to a cancelled one.
+  // A reply that leaves out the subscription must not read as a cancelled one.
   store.isShort = true;
   await editor.save();
   expect([codes(), editor.savedText.value, store.types]).toEqual([['330100', '310100'], '已保存', [2, 5, 9]]);
@@ -119,7 +153,7 @@ test('only what is stored reads as saved, and the list follows at once', async (
 
   editor.chooseRadius(50);
   expect(editor.savedText.value).toBe('');
-  // Without an answer nobody knows what is stored: the list finds out.
+  // When the reply to a save is lost, the list reloads to find out what the service has stored.
   store.isLost = true;
   await editor.cancelSubscription();
   expect([codes().length, editor.savedText.value, editor.errorText.value !== '']).toEqual([2, '', true]);
@@ -145,7 +179,7 @@ test('both phones keep their cities and types; more than the service takes are s
     [2, 5, 9],
   ]);
 
-  // The other phone has ended it: what stands here is meant.
+  // Another phone has cancelled the subscription: saving here stores all choices of this form.
   store.cities = [];
   editor.removeCity('310100');
   await editor.save();

@@ -18,7 +18,7 @@ import { SubscriptionEditorState } from './subscription-editor-state.ts';
 export const openSubscriptionEditor = (): void =>
   void pushPage((close) => <SubscriptionEditorPage onClose={close} />);
 
-/** Of which cities and of what the user wants to hear. */
+/** Chooses the cities and the types of alerts that the user wants to hear of. */
 export function SubscriptionEditorPage({ onClose }: { onClose: () => void }) {
   const app = useAppScope();
   const state = useFollowingState(() => new SubscriptionEditorState(app));

@@ -17,20 +17,20 @@ const nothing: AlertChoices = { cities: [], types: new Set(), radiusKm: 0 };
 
 const withCodes = ({ cities, ...others }: AlertChoices) => ({ ...others, cities: codesOf(cities) });
 
-/** Of what the user wants to hear. While it is being saved nothing can be changed. */
+/** The user's subscription to photo alerts while it is edited. During a save nothing can be changed. */
 export class SubscriptionEditorState extends PageState<AlertSubscription> {
   readonly #client: AppScope['api'];
   readonly #session: Session;
   readonly #api: PhotoAlertsApi;
   readonly #options = signal<AlertOptions | undefined>(undefined);
-  /** Nothing until the subscription has loaded. */
+  /** `undefined` until the subscription has loaded. */
   readonly options: ReadonlySignal<AlertOptions | undefined> = this.#options;
   readonly #choices = signal(nothing);
   readonly choices: ReadonlySignal<AlertChoices> = this.#choices;
-  /** What they were before the user changed them. */
+  /** The choices before the user changed them. */
   #shown = withCodes(nothing);
   readonly #savedText = signal('');
-  /** What came of saving, until something is changed again. */
+  /** The message about the last save, until a choice changes. */
   readonly savedText: ReadonlySignal<string> = this.#savedText;
   readonly #cityName = signal('');
   readonly cityName: ReadonlySignal<string> = this.#cityName;
@@ -66,9 +66,9 @@ export class SubscriptionEditorState extends PageState<AlertSubscription> {
     return hasChanges(withCodes(this.#choices.value), this.#shown);
   }
 
-  /** What is chosen and not saved stays. */
-  override comeBack(leftAt?: number): Promise<void> | undefined {
-    return this.isUnsaved ? undefined : super.comeBack(leftAt);
+  /** Loads nothing over choices that are not saved. */
+  protected override async follow(): Promise<void> {
+    if (!this.isUnsaved) await super.follow();
   }
 
   searchCity(name: string): void {
@@ -77,7 +77,7 @@ export class SubscriptionEditorState extends PageState<AlertSubscription> {
   }
 
   #change(change: Partial<AlertChoices>): void {
-    // A load under way would undo it.
+    // Aborts a load that is under way: it would undo the change.
     void this.newest('page', async () => undefined);
     batch(() => {
       this.showError('');
@@ -128,7 +128,7 @@ export class SubscriptionEditorState extends PageState<AlertSubscription> {
     this.#change({ cities: citiesOf(codesOf(cities), cities) });
   }
 
-  #saveChoices(): Promise<AlertSubscription> {
+  #saveChoices(): Promise<AlertSubscription | undefined> {
     const choices = this.#choices.peek();
     let known = choices.cities;
     return saveChanges({
@@ -138,11 +138,11 @@ export class SubscriptionEditorState extends PageState<AlertSubscription> {
       read: async () => {
         const { choices: now } = await this.#api.fetchSubscription();
         known = [...known, ...now.cities];
-        // Without a city nothing is subscribed.
+        // A subscription without cities is no subscription.
         return now.cities.length > 0 ? withCodes(now) : undefined;
       },
       write: (merged, now) => {
-        // Shown at once: together they may be more cities than the service takes.
+        // The merged choices show at once: they may have more cities than the service takes.
         this.#shown = now;
         this.#choices.value = { ...merged, cities: citiesOf(merged.cities, known) };
         return this.#api.saveSubscription(this.#choices.peek());
@@ -151,18 +151,25 @@ export class SubscriptionEditorState extends PageState<AlertSubscription> {
   }
 
   cancelSubscription(): Promise<void> {
-    return this.#submit(() => this.#api.clearSubscription(), '已取消订阅');
+    return this.#submit(async () => {
+      const stored = await this.#api.clearSubscription();
+      this.#choices.value = nothing;
+      return stored;
+    }, '已取消订阅');
   }
 
-  async #submit(request: () => Promise<AlertSubscription>, doneText: string): Promise<void> {
+  /** `request` leaves in `choices` what it has sent. */
+  async #submit(request: () => Promise<AlertSubscription | undefined>, doneText: string): Promise<void> {
     this.#savedText.value = '';
     await this.run(
       async () => {
-        // Also when no answer came: it may have been stored all the same.
-        const stored = await request().finally(tellAlertsChanged);
-        this.replace(stored);
+        // Also after a failure: the reply may have been lost, and the choices stored.
+        const told = await request().finally(tellAlertsChanged);
+        const stored = told ?? { choices: this.#choices.peek(), options: this.#options.peek()! };
         this.accept(stored);
-        this.#savedText.value = stored.choices.cities.length > 0 ? doneText : '已取消订阅';
+        this.replace(stored);
+        if (!told) await this.follow();
+        this.#savedText.value = this.#choices.peek().cities.length > 0 ? doneText : '已取消订阅';
       },
       recoverInForm(this, this.recover),
     );

@@ -2,6 +2,6 @@ import { News } from '../../state/news.ts';
 
 const news = new News();
 
-/** The user wants to hear of something else, or may do so: an answer was lost. */
+/** Tells that the subscription was changed, or may have been: a reply was lost. */
 export const tellAlertsChanged = (): void => news.tell();
 export const onAlertsChanged = (listener: () => void): (() => void) => news.listen(listener);

@@ -9,9 +9,9 @@ import {
   textOrEmpty,
 } from '../../values/json.ts';
 
-// The service reckons sun and moon; these records hold what it sent for one day at one place.
+// The service computes sun and moon; these records hold its reply for one day at one place.
 
-/** One moment, as the clocks there show it. */
+/** One moment, in the local time of the place. */
 export interface CalendarTimePoint {
   readonly time: string;
   /** Below 0 the moment falls on the day before, above 0 on the day after. */
@@ -29,7 +29,7 @@ export interface LightBand {
 }
 
 export interface CurveSample {
-  /** From the midnight that starts the day. */
+  /** Minutes since the midnight at which the day begins. */
   readonly minute: number;
   readonly time: string;
   readonly sunAltitude: number;
@@ -98,7 +98,7 @@ export class CalendarDay {
     return readLightBands('blue', this.sun.blue);
   }
 
-  /** Both kinds by their start; where two begin together the blue one comes first. */
+  /** The golden and the blue hours by their start; when two begin together the blue one comes first. */
   get allBandsByStart(): LightBand[] {
     return [...this.blueBands, ...this.goldenBands].sort(
       (a, b) => minuteOfDay(a.start) - minuteOfDay(b.start),
@@ -134,7 +134,7 @@ export class CalendarDay {
 
 export const readCalendarDay = (json: JsonObject): CalendarDay => new CalendarDay(json);
 
-/** Below 0 on the day before, 1440 and more on the day after. */
+/** Minutes since the day's midnight: below 0 on the day before, 1440 and more on the day after. */
 export function minuteOfDay({ time, dayOffset }: CalendarTimePoint): number {
   const [hours = 0, minutes = 0] = time.split(':').map((part) => jsonIntOrNull(part) ?? 0);
   return dayOffset * 1440 + hours * 60 + minutes;
@@ -151,7 +151,7 @@ export function pickNearestEntry(curve: readonly CurveSample[], minute: number):
 
 const usualStep = 15;
 
-/** The distance of the curve's samples, in which the time slider moves. */
+/** The minutes between two samples of the curve, which is the step of the time slider. */
 export function sliderStepMinutes(curve: readonly CurveSample[]): number {
   const [first, second] = curve;
   return first && second && second.minute > first.minute ? second.minute - first.minute : usualStep;

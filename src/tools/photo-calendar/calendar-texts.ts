@@ -2,7 +2,7 @@ import { weekday } from '../../values/days.ts';
 import { textOrEmpty } from '../../values/json.ts';
 import type { CalendarDay, CalendarTimePoint, LightBand } from './calendar-day.ts';
 
-/** "6月1日 周一"; the year stands before it where it is not this one. */
+/** "6月1日 周一", with the year in front when it is not this year. */
 export function calendarDateText(date: string, today: string): string {
   const [year, month, day] = date.split('-').map(Number);
   const isThisYear = date.slice(0, 4) === today.slice(0, 4);
@@ -19,7 +19,7 @@ export function placeTitle({ location }: CalendarDay): string {
 export const bearingText = ({ direction, azimuth = 0 }: CalendarTimePoint): string =>
   `${direction} ${Math.round(azimuth)}°`;
 
-/** The time, after a word for the day where it is not the shown one. */
+/** The time, with "前日" or "次日" in front when it is on another day than the shown one. */
 export function dayPrefixed({ time, dayOffset }: CalendarTimePoint): string {
   return `${dayOffset < 0 ? '前日 ' : dayOffset > 0 ? '次日 ' : ''}${time}`;
 }
@@ -30,7 +30,7 @@ export const rangeText = (start: CalendarTimePoint | undefined, end: CalendarTim
 /** With at most one decimal, halves away from zero. */
 export function formatAltitude(degrees: number): string {
   const tenths = Math.sign(degrees) * Math.round(Math.abs(degrees) * 10);
-  // Adding 0 turns -0 into 0.
+  // Adding 0 turns -0 into 0, which would read "-0".
   return `${tenths / 10 + 0}°`;
 }
 
@@ -46,7 +46,7 @@ export function compassPointName(bearing: number): string {
   return compass[Math.floor((turned + 11.25) / 22.5) % 16]!;
 }
 
-/** Away from the sun; none while it is down. */
+/** Where shadows point: away from the sun. A dash while the sun is down. */
 export const shadowDirectionText = (sunAltitude: number, sunAzimuth: number): string =>
   sunAltitude > 0 ? compassPointName(sunAzimuth + 180) : '—';
 
@@ -59,7 +59,7 @@ const periods: Readonly<Record<string, string | undefined>> = {
 export const bandTitle = ({ kind, period }: LightBand): string =>
   `${periods[period] ?? ''}${kind === 'golden' ? '黄金时刻' : '蓝调时刻'}`;
 
-/** One key a band; a second one of the same kind and period carries its place. */
+/** A key for each band. If two have the same kind and period, the second key ends with its index. */
 export function bandKeys(bands: readonly LightBand[]): string[] {
   const seen = new Set<string>();
   return bands.map(({ kind, period }, index) => {

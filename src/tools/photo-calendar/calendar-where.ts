@@ -5,7 +5,10 @@ type Texts = Pick<URLSearchParams, 'get'>;
 
 const forms = ['place', 'city', 'city_name'] as const;
 
-/** The place that some texts name: coordinates, else a place, a city or a city's name; nothing for none. */
+/**
+ * The place that a link or a record names: by coordinates, else by a place's id, a city's code or a city's
+ * name.
+ */
 export function readCalendarWhere(texts: Texts): CalendarWhere | undefined {
   const [lat, lon, name] = ['lat', 'lon', 'name'].map((key) => texts.get(key));
   if (lat && lon) return { lat, lon, ...(name && { name }) };

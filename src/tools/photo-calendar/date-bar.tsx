@@ -6,7 +6,7 @@ import { calendarDateText, placeTitle } from './calendar-texts.ts';
 import css from './date-bar.module.css';
 import type { PhotoCalendarState } from './photo-calendar-state.ts';
 
-/** Where and when; each leads to a choice. */
+/** Shows the place and the day; a tap on one lets the user choose another. */
 export function DateBar({ state, onPickPlace }: { state: PhotoCalendarState; onPickPlace: () => void }) {
   const day = state.day.value;
   const date = state.date.value;

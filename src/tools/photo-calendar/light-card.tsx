@@ -54,11 +54,14 @@ function Span({ from, to, look }: SpanProps) {
   return <span class={`${css.span} ${look}`} style={style} />;
 }
 
-/** Sun heights at which it rises, and at which the day's last light goes. */
+/** The sun's altitude at sunrise, and at the end of civil twilight. */
 const [horizon, civil] = [-0.833, -6];
 
 function DaylightBar({ day, minute }: LightProps) {
-  /** A moment that doesn't come: where the sun stands higher at that end of the day, the light reaches it. */
+  /**
+   * The minute of a moment. On a day without it, the light lasts to that end of the day if the sun stands
+   * higher than `height` there.
+   */
   const edge = (point: CalendarTimePoint | undefined, end: number, height: number) => {
     if (point) return minuteOfDay(point);
     const last = day.curve.at(end === 0 ? 0 : -1);
@@ -87,7 +90,7 @@ function DaylightBar({ day, minute }: LightProps) {
   );
 }
 
-/** As long as the bar and moved as a whole: nothing else is laid out or drawn while it follows a finger. */
+/** As long as the bar, and moved by a transform: no layout is needed while a finger drags the time. */
 const Marker = ({ minute }: Pick<LightProps, 'minute'>) => (
   <span class={css.marker} style={{ transform: `translateX(${(minute.value / wholeDay) * 100}%)` }} />
 );

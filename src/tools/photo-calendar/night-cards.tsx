@@ -34,7 +34,7 @@ export function MoonCard({ day: { moon } }: { day: CalendarDay }) {
   );
 }
 
-/** When its bright middle stands high, and when the night is dark. */
+/** When the Milky Way's bright centre can be seen, and when the night is dark. */
 export function MilkyWayCard({ day: { milkyWay } }: { day: CalendarDay }) {
   const core = asJsonMapList(milkyWay.core);
   const dark = asJsonMapList(milkyWay.dark);

@@ -11,7 +11,7 @@ export interface FoundSpot {
   readonly isCity: boolean;
   readonly name: string;
   readonly detail: string;
-  /** Its place is still being looked at. */
+  /** The place still waits for its review. */
   readonly isPending: boolean;
   readonly where: CalendarWhere;
 }
@@ -32,7 +32,10 @@ interface Summary {
   reply?: JsonObject;
 }
 
-/** What was asked for already, by place and day: the sun keeps to it. Not everybody is told the name of every place. */
+/**
+ * A cache by place and day, as the sun's times never change. Each session has its own: not everybody is told
+ * the name of every place.
+ */
 const summariesOf = perSession(() => new Map<string, Summary>());
 const keyOf = (where: CalendarWhere, date: string) => JSON.stringify([where, date]);
 const aborted = (signal: AbortSignal) =>
@@ -62,7 +65,7 @@ export class PhotoCalendarApi {
     return [...asJsonMapList(reply.cities), ...asJsonMapList(reply.places)].map(readSpot);
   }
 
-  /** Where the user works mostly, as far as the service knows it. */
+  /** The city where the user mostly works; `undefined` when the service doesn't know it. */
   async fetchDefaultLocation(signal: AbortSignal): Promise<CalendarWhere | undefined> {
     const { location } = await this.#client.requestJson('GET', `${root}/default-location`, { signal });
     const city = textOrEmpty(asJsonMap(location).city_code);
@@ -76,7 +79,7 @@ export class PhotoCalendarApi {
     return Promise.race([loading, aborted(signal)]);
   }
 
-  /** The same, as far as it is there already. */
+  /** The summary, if it is in the cache. */
   knownSummary(where: CalendarWhere, date: string): JsonObject | undefined {
     return summariesOf(this.#client).get(keyOf(where, date))?.reply;
   }

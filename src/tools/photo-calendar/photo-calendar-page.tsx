@@ -5,9 +5,9 @@ import { PhotoCalendarState } from './photo-calendar-state.ts';
 import { PhotoCalendarView } from './photo-calendar-view.tsx';
 
 interface PhotoCalendarPageProps {
-  /** What the link that opened it names, of place, date and time. */
+  /** The query of the link that opened the page: it may name a place, a date and a time. */
   readonly query: URLSearchParams;
-  /** The tool that it asks for. */
+  /** The tool that the link asks for. */
   readonly initialTab: string;
 }
 

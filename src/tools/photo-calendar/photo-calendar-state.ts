@@ -14,16 +14,16 @@ import { type CalendarWhere, PhotoCalendarApi } from './photo-calendar-api.ts';
 
 interface ShownDay {
   readonly day: CalendarDay;
-  /** Which one it is: the user may have gone on to another. */
+  /** The date of `day`: the user may have gone on to another one. */
   readonly date: string;
 }
 
 const sixInTheEvening = 1080;
 const noon = 720;
-/** Errors with a way on: signing in, an agreement, a phone number. */
+/** Errors that the user can resolve by signing in, accepting an agreement or adding a phone number. */
 const recoverable = new Set([401, 403, 428]);
 
-/** The light of one day at one place. A day that was loaded stays until the next one is there. */
+/** The light of one day at one place. The loaded day stays visible until the next one has loaded. */
 export class PhotoCalendarState extends ScreenState {
   readonly #app: Pick<AppScope, 'deps' | 'isGuest' | 'handleApiErrorWithRecovery'>;
   readonly #api: PhotoCalendarApi;
@@ -35,7 +35,7 @@ export class PhotoCalendarState extends ScreenState {
   readonly date: ReadonlySignal<string> = this.#date;
   readonly #shown = signal<ShownDay | undefined>(undefined);
   readonly day = computed(() => this.#shown.value?.day);
-  /** The day that is shown, where it is not the wanted one. */
+  /** The date of the day that is still shown, while the wanted one has not loaded. */
   readonly otherDate = computed(() => {
     const date = this.#shown.value?.date;
     return date === this.#date.value ? undefined : date;
@@ -46,14 +46,14 @@ export class PhotoCalendarState extends ScreenState {
   readonly loadError: ReadonlySignal<string> = this.#loadError;
   #isOpen = false;
   readonly #isReady = signal(false);
-  /** Nothing to show, and nobody has said where. */
+  /** The user has to choose a place before there is anything to show. */
   readonly needsPlace = computed(() => this.#isReady.value && !this.#where.value && !this.#shown.value);
   readonly #minute = signal<number | undefined>(undefined);
   readonly minute = computed(() => this.#minute.value ?? noon);
-  /** Where sun and moon stand at that minute, as near as the service tells it. */
+  /** The position of sun and moon at the chosen minute, from the nearest sample. */
   readonly sample = computed(() => pickNearestEntry(this.day.value?.curve ?? [], this.minute.value));
 
-  /** `opened`: what the link names, of place, date and time. */
+  /** `opened`: the place, date and time in the link that opened the calendar. */
   constructor(
     app: Pick<AppScope, 'api' | 'deps' | 'isGuest' | 'handleApiErrorWithRecovery'>,
     opened: URLSearchParams,
@@ -75,14 +75,14 @@ export class PhotoCalendarState extends ScreenState {
     if (this.#isOpen) void this.loadDay();
   }
 
-  /** Once it is seen for the first time. */
+  /** Loads the day when the calendar is first seen. */
   async open(): Promise<void> {
     if (this.#isOpen) return;
     this.#isOpen = true;
     await this.loadDay();
   }
 
-  /** For whom neither a link nor a tap has said where. */
+  /** Finds a place when neither the link nor the user has named one. */
   async #findPlace(): Promise<void> {
     if (this.#isReady.peek() || this.#isLoading.peek()) return;
     this.#begin();
@@ -92,10 +92,10 @@ export class PhotoCalendarState extends ScreenState {
       found = (await this.#lastPlace()) ?? (await this.#defaultPlace());
     } catch (error) {
       if (!(error instanceof ApiError)) throw error;
-      // Where the service names none, the user does.
+      // After other failures the user is asked for a place.
       if (error.mayPass) failure = error.message;
     }
-    // Whoever has chosen a place meanwhile sees that one.
+    // The user may have chosen a place meanwhile.
     if (!this.isShown || this.#where.peek()) return;
     batch(() => {
       this.#isLoading.value = false;
@@ -113,7 +113,7 @@ export class PhotoCalendarState extends ScreenState {
     });
   }
 
-  /** It waits for the one whose it is: a guest may sign in as somebody else. */
+  /** The place that was shown last on this phone. Not for guests, who may sign in as somebody else. */
   async #lastPlace(): Promise<CalendarWhere | undefined> {
     if (this.#app.isGuest.peek()) return undefined;
     const text = await this.#app.deps.secureStorage.read(lastPlaceKey).catch(() => undefined);

@@ -7,6 +7,7 @@ import { CardBox } from '../../ui/pages/cards.tsx';
 import { LoadErrorView } from '../../ui/pages/load-failures.tsx';
 import { CalendarNewsSwitch } from '../photo-alerts/calendar-news-switch.tsx';
 import type { CalendarDay } from './calendar-day.ts';
+import { pickCalendarPlace } from './calendar-place-sheet.tsx';
 import { calendarDateText } from './calendar-texts.ts';
 import { DateBar } from './date-bar.tsx';
 import { LightCard } from './light-card.tsx';
@@ -14,16 +15,18 @@ import { MilkyWayCard, MoonCard, TwilightCard } from './night-cards.tsx';
 import { PhotoCalendarApi } from './photo-calendar-api.ts';
 import type { PhotoCalendarState } from './photo-calendar-state.ts';
 import css from './photo-calendar-view.module.css';
-import { pickCalendarPlace } from './place-sheet.tsx';
 import { SunAngleCard } from './sun-angle-card.tsx';
 import { SunCard } from './sun-card.tsx';
 
-/** Sun, moon and Milky Way of one day at one place. Its state outlives it: other tools may take its place. */
+/**
+ * Sun, moon and Milky Way of one day at one place. Its owner keeps the state, as another tool may be shown in
+ * between.
+ */
 export function PhotoCalendarView({ state }: { state: PhotoCalendarState }) {
   const app = useAppScope();
   useEffect(() => void state.open(), [state]);
   const pickPlace = async () => {
-    // Only who is signed in finds places.
+    // The service lets only signed-in users search for places.
     if (!(await app.requireSignedIn('page'))) return;
     const where = await pickCalendarPlace(new PhotoCalendarApi(app.api));
     if (where && state.isShown) await state.showPlace(where);
@@ -51,7 +54,7 @@ export function PhotoCalendarView({ state }: { state: PhotoCalendarState }) {
   );
 }
 
-/** Why the wanted day did not come, and which one stands there instead. */
+/** Why the wanted day did not load, and which day is shown instead. */
 function Problem({ state }: { state: PhotoCalendarState }) {
   const message = state.loadError.value;
   const other = state.otherDate.value;

@@ -13,13 +13,13 @@ export const CalendarCard = ({ title, children }: { title: string; children: Com
 interface ReadingProps {
   readonly label: string;
   readonly value: string;
-  /** Belongs to the value, in small. */
+  /** Small text right behind the value. */
   readonly addition?: string;
   readonly note?: string;
   readonly testId: string;
 }
 
-/** One value with its name; what is around it sets how large it is. */
+/** One value with its name. The card around it sets the size of its text. */
 export const Reading = ({ label, value, addition, note, testId }: ReadingProps) => (
   <div class={css.reading}>
     <span class={css.label}>{label}</span>
@@ -31,13 +31,13 @@ export const Reading = ({ label, value, addition, note, testId }: ReadingProps) 
   </div>
 );
 
-/** Beside a drawing, two by two. */
+/** Values beside a drawing, two in a row. */
 export const ReadingPairs = ({ children }: { children: ComponentChildren }) => (
   <div class={css.pairs}>{children}</div>
 );
 
 interface WindowRowProps {
-  /** The colour of its dot. */
+  /** The colour of the dot before the title. */
   readonly colour: 'golden' | 'blue' | 'night' | 'core';
   readonly title: string;
   readonly note?: string;
@@ -45,7 +45,7 @@ interface WindowRowProps {
   readonly testId?: string;
 }
 
-/** From when to when something lasts. */
+/** One row with the start and the end of a period. */
 export const CalendarWindowRow = ({ colour, title, note, range, testId }: WindowRowProps) => (
   <div class={css.row} data-testid={testId}>
     <span class={`${css.dot} ${css[colour]}`} />

@@ -38,7 +38,7 @@ export function SunCompass({ azimuth, altitude }: CompassProps) {
 }
 
 interface MoonDiscProps {
-  /** Of the disc, from 0 to 1. */
+  /** The lit part of the disc, from 0 to 1. */
   readonly lit: number;
   readonly isWaxing: boolean;
 }

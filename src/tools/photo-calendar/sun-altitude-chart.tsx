@@ -11,7 +11,7 @@ const yOf = (altitude: number) => top + ((90 - Math.min(Math.max(altitude, -30),
 
 const altitudes = [90, 60, 30, 0, -30];
 const hours = [0, 6, 12, 18, 24];
-/** In the field's own measure; texts keep their size, however wide the chart is. */
+/** The positions of the labels. They are no part of the drawing, so that their text doesn't grow with it. */
 const labelled = { axis: 22, foot: 164 };
 
 const pathOf = (curve: readonly CurveSample[], altitudeOf: (sample: CurveSample) => number) =>
@@ -19,7 +19,7 @@ const pathOf = (curve: readonly CurveSample[], altitudeOf: (sample: CurveSample)
 
 interface ChartProps {
   readonly day: CalendarDay;
-  /** The one that is marked. */
+  /** The sample that is marked on the curves. */
   readonly sample: ReadonlySignal<CurveSample | undefined>;
 }
 
@@ -60,7 +60,10 @@ export function SunAltitudeChart({ day, sample }: ChartProps) {
 
 const placeOf = (x: number, y: number) => ({ left: `${(x / width) * 100}%`, top: `${(y / height) * 100}%` });
 
-/** Each as large as the chart and moved as a whole: neither layout nor the curves have to follow the finger. */
+/**
+ * Each is as large as the chart, and moved by a transform: a finger that drags the time needs no layout and
+ * no new curves.
+ */
 function Marker({ sample }: Pick<ChartProps, 'sample'>) {
   if (!sample.value) return null;
   const { left: x, top: y } = placeOf(xOf(sample.value.minute), yOf(sample.value.sunAltitude));

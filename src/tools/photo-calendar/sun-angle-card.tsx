@@ -10,7 +10,7 @@ import css from './sun-angle-card.module.css';
 
 const wholeDay = 1440;
 
-/** Where the sun stands at any time of the day. */
+/** Shows the sun's position at a time that the user chooses with a slider. */
 export function SunAngleCard({ day, state }: { day: CalendarDay; state: PhotoCalendarState }) {
   return (
     <CalendarCard title="太阳角度">

@@ -3,7 +3,7 @@ import { bearingText, dayLengthText, formatAltitude } from './calendar-texts.ts'
 import { Reading } from './readings.tsx';
 import css from './sun-card.module.css';
 
-/** Why there is no such time: a sun that neither rises nor sets stays up, or down. */
+/** What to show without a sunrise or sunset: the sun stays up, or down, all day. */
 function reasonWithout(day: CalendarDay, edge: 'sunrise' | 'sunset'): string {
   if (day.isPolarDay) return '极昼';
   const staysDown = !day.sunPoint('sunrise') && !day.sunPoint('sunset');

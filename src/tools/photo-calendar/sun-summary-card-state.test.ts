@@ -53,7 +53,7 @@ test('what one page has asked for stands on the next at once; a failure is asked
   const asked = phone.requests.length;
   expect(await load()).toEqual([1, 1]);
   expect(phone.requests).toHaveLength(asked);
-  // Somebody else may be told less of a place.
+  // After a new sign-in the cache is empty: another user may not see the same place.
   await client.tokens.startSession((await client.tokens.read())!);
   expect(await load()).toEqual([undefined, 1]);
 });

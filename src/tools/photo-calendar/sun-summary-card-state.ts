@@ -6,7 +6,7 @@ import type { CalendarWhere, PhotoCalendarApi } from './photo-calendar-api.ts';
 
 const dayForm = /^\d{4}-\d{2}-\d{2}$/;
 
-/** The light of one day at one place, as long as both are known and the service answers. */
+/** The light of one day at one place; nothing while one of them is unknown, or when the request fails. */
 export class SunSummaryCardState extends ScreenState {
   readonly #api: PhotoCalendarApi;
   readonly #reply = signal<JsonObject | undefined>(undefined);
@@ -19,7 +19,7 @@ export class SunSummaryCardState extends ScreenState {
 
   async load(where: CalendarWhere, date: string): Promise<void> {
     const isKnown = Object.keys(where).length > 0 && dayForm.test(date);
-    // What another page has asked for stands here from the first drawing on.
+    // A summary that another page has loaded shows at once.
     const there = isKnown && this.#api.knownSummary(where, date);
     if (there) this.#reply.value = there;
     try {

@@ -13,7 +13,7 @@ interface SunSummaryCardProps {
   readonly where: CalendarWhere;
   readonly date: string;
   readonly testId?: string;
-  /** For its distance from what stands around it. */
+  /** For the card's margin. */
   readonly class?: string;
 }
 
@@ -21,7 +21,7 @@ interface SunSummaryCardProps {
 export function SunSummaryCard({ where, date, testId, ...props }: SunSummaryCardProps) {
   const app = useAppScope();
   const state = useScreenState(() => new SunSummaryCardState(new PhotoCalendarApi(app.api)));
-  // Hosts hand over an equal place anew each time they are drawn.
+  // As text, because forms pass a new but equal object each time they are drawn.
   const place = JSON.stringify(where);
   useLayoutEffect(() => void state.load(JSON.parse(place), date), [state, place, date]);
   const reply = state.reply.value;

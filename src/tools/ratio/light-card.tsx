@@ -17,7 +17,7 @@ interface LightCardProps {
   readonly state: RatioState;
   readonly light: TypedLight;
   readonly index: number;
-  /** Ties the lights' marks for the base together. */
+  /** The common `name` of the radio buttons that choose the base light. */
   readonly baseName: string;
 }
 

@@ -1,13 +1,16 @@
 import { roundHalfUp } from '../../images/pixels/pixel-rect.ts';
 
-/** Light is counted against a light at full power one metre away; stops are its powers of two. */
+/**
+ * Brightness is measured against a light at full power one metre away, in stops: one stop more is twice as
+ * bright.
+ */
 export interface RatioLight {
   readonly mode: 'power' | 'ev';
-  /** 1 is full power, 8 an eighth of it. */
+  /** The divisor of the power: 1 is full power, 8 is 1/8. */
   readonly power: number;
-  /** Stops above or below full power; no number while none is typed. */
+  /** Stops above or below full power; `NaN` while the field is empty. */
   readonly ev: number;
-  /** In metres; no number while none is typed. */
+  /** In metres; `NaN` while the field is empty. */
   readonly distance: number;
 }
 
@@ -15,7 +18,7 @@ export interface RatioLightResult {
   readonly isBase: boolean;
   /** How bright it is at the subject, in stops. */
   readonly level: number;
-  /** The same beside the base light. */
+  /** The difference to the base light, in stops. */
   readonly evDiff: number;
   readonly ratioText: string;
 }
@@ -40,7 +43,7 @@ const roundToTenth = (value: number) => roundHalfUp(value * 10) / 10;
 
 const outputOf = ({ mode, power, ev }: RatioLight) => (mode === 'ev' ? 2 ** ev : 1 / power);
 
-/** By the square of the distance. */
+/** Light falls off with the square of the distance. */
 function illuminanceOf(light: RatioLight): number {
   const output = outputOf(light);
   const isKnown = isUsable(output) && isUsable(light.distance);
@@ -76,7 +79,7 @@ export function computeRatio(
   };
 }
 
-/** Dark to bright, whichever of the two that is; empty when one is missing. */
+/** The darker light to the brighter one, whichever comes first; empty when one is missing. */
 function formatRatio(a: number, b: number): string {
   if (!isUsable(a) || !isUsable(b)) return '';
   const ratio = roundToTenth(Math.max(a, b) / Math.min(a, b));
@@ -95,7 +98,7 @@ export const takeRatioLock = ({ lights, totalLevel }: RatioResult): RatioLock =>
   totalLevel,
 });
 
-/** How many stops each light, and all together, have gained since. */
+/** By how many stops each light, and all together, have changed since the lock. */
 export const compareWithLock = (result: RatioResult, lock: RatioLock) => ({
   lights: result.lights.map(({ level }, index) => level - (lock.levels[index] ?? Number.NaN)),
   total: result.totalLevel - lock.totalLevel,
@@ -103,7 +106,7 @@ export const compareWithLock = (result: RatioResult, lock: RatioLock) => ({
 
 export const evOfPower = (power: number): number => roundToTenth(0 - Math.log2(power));
 
-/** The step that comes closest; of two as close the brighter one, and full power for what is no number. */
+/** The nearest step of power: of two equally near ones the brighter, and full power for `NaN`. */
 export function powerOfEv(ev: number): number {
   const awayFrom = (power: number) => Math.abs(-ev - Math.log2(power));
   return powerSteps.reduce((best, power) => (awayFrom(power) < awayFrom(best) ? power : best));

@@ -19,7 +19,7 @@ test('light falls off with the square of the distance', () => {
   state.typeDistance(1, '1.5');
   state.typeEv(1, '−1.5');
   expect(shown(state)[1]).toBe('−1.5 1:2.8');
-  // The darker one stands first, whichever it is.
+  // The ratio begins with the darker light, whichever of the two it is.
   state.typeEv(1, '1');
   expect(shown(state)[1]).toBe('+1.0 1:2');
 });

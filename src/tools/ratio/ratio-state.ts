@@ -12,12 +12,12 @@ import {
   takeRatioLock,
 } from './light-ratio.ts';
 
-/** A light with its fields as they are typed. */
+/** A light, with the texts of its fields as they were typed. */
 export interface TypedLight extends RatioLight {
   readonly id: number;
   readonly evText: string;
   readonly distanceText: string;
-  /** The last that could be used: while another is half typed, these are kept for the next time. */
+  /** The last valid numbers. While another one is half typed, the phone stores these. */
   readonly kept: Pick<RatioLight, 'ev' | 'distance'>;
 }
 
@@ -67,7 +67,7 @@ export class RatioState {
   readonly result = computed(() =>
     computeRatio(this.#lights.value, this.#baseIndex.value, this.#ambientEv.value),
   );
-  /** What has changed since the lock; nothing without one. */
+  /** What has changed since the user locked the ratio; `undefined` without a lock. */
   readonly changes = computed(() => {
     const lock = this.#lock.value;
     return lock && compareWithLock(this.result.value, lock);
@@ -118,7 +118,7 @@ export class RatioState {
     this.#change(index, () => ({ power }));
   }
 
-  /** The light stays as bright as the other way of saying it allows. */
+  /** Switches between power and EV. The light stays as bright as the steps of power allow. */
   chooseMode(index: number, mode: RatioLight['mode']): void {
     const light = this.#lights.peek()[index]!;
     if (mode === light.mode) return;
@@ -147,7 +147,7 @@ export class RatioState {
     });
   }
 
-  /** Levels are locked by the lights' places: with others the lock means nothing. */
+  /** The lock compares the lights by their index: with other lights it has to go. */
   #replace(lights: readonly TypedLight[]): void {
     batch(() => {
       this.#lights.value = lights.map(withTexts);
@@ -162,7 +162,7 @@ export class RatioState {
   restoreLights(list: unknown): void {
     const lights = asJsonMapList(list).slice(0, mostLights).map(readLight);
     if (lights.length >= fewestLights) this.#replace(lights.map(newLight));
-    // Where there were more, the base may have gone.
+    // With fewer lights than before, the base may be missing.
     this.restoreBase(this.#baseIndex.peek());
   }
 

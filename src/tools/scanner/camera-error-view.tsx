@@ -6,9 +6,9 @@ import css from './camera-error-view.module.css';
 
 interface CameraErrorViewProps {
   readonly fault: CameraFault;
-  /** After a refusal: a tap makes the system ask once more. */
+  /** The user has refused the camera, and the system would ask once more. */
   readonly canAskAgain: boolean;
-  /** The camera is being tried once more, which takes seconds while another app has it. */
+  /** The camera is being tried again, which takes seconds while another app uses it. */
   readonly isTrying: boolean;
   readonly onRetry: () => void;
   readonly onOpenSettings: () => void;
@@ -16,7 +16,7 @@ interface CameraErrorViewProps {
 
 const refusedText = '扫一扫要用相机识别创作者卡片和作品的二维码，画面只在手机上识别、不会上传。';
 
-/** Why the camera is off, and the way on. */
+/** Why the camera is off, and what the user can do. */
 export function CameraErrorView(props: CameraErrorViewProps) {
   const { fault, canAskAgain, isTrying, onRetry, onOpenSettings } = props;
   if (fault === 'denied') {

@@ -1,12 +1,12 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import type { CameraFault, LiveCamera, OpenCamera } from '../../platform/camera.ts';
 
-/** Another app may need a moment to let go of the camera. */
+/** The pauses between tries: another app may need a moment to release the camera. */
 const pausesMs = [300, 1000, 2000];
 
 /**
- * The camera, on only while it is wanted: one that arrives after that is turned off at once. The system is asked
- * for one at a time.
+ * Turns the camera on and off. A camera that opens when the scanner no longer wants it is turned off at once.
+ * Only one request to the system runs at a time.
  */
 export class CameraRuns {
   readonly #open: OpenCamera;
@@ -19,7 +19,7 @@ export class CameraRuns {
     this.#open = open;
   }
 
-  /** What stood in the way; nothing when the camera runs, or is no longer wanted. */
+  /** Gives why the camera could not start; nothing when it runs, or is no longer wanted. */
   async start(onEnded: () => void): Promise<CameraFault | undefined> {
     this.stop();
     const run = this.#newest;

@@ -2,15 +2,15 @@ import { WorkerCalls } from '../../platform/worker-calls.ts';
 import type { ScanFunctions } from './scan-worker.ts';
 
 export interface CodeReader {
-  /** Loads its code. */
+  /** Loads the code of the worker. */
   prepare(): Promise<void>;
   /** The texts of the codes in one picture of the camera. The frame is closed afterwards. */
   readFrame(frame: VideoFrame): Promise<readonly string[]>;
-  /** A large picture takes seconds; once it is no longer wanted, live ones need not wait for its end. */
+  /** A large picture takes seconds. `unwanted` stops it, so that the live picture needn't wait for it. */
   scanQrFromImageFile(file: Blob, side: number, unwanted: AbortSignal): Promise<readonly string[]>;
 }
 
-/** Stays ready for the next opening of the scanner; the camera does not. */
+/** Kept between two openings of the scanner, so that its code stays loaded. */
 const worker = new WorkerCalls<ScanFunctions>(
   () => new Worker(new URL('./scan-worker.ts', import.meta.url), { type: 'module' }),
 );
@@ -21,7 +21,7 @@ export const sharedQrScanner: CodeReader = {
     try {
       return await worker.call('readFrame', [frame]);
     } finally {
-      // The worker has a reference of its own.
+      // This closes only this thread's reference: the worker has its own.
       frame.close();
     }
   },

@@ -1,4 +1,4 @@
-/** What a code can say of its text, by the number that stands for it. Others are as rare as they are guessed well. */
+/** The encodings that a code can name, by their numbers. The others are rare, and guessed. */
 const named: Readonly<Record<number, string>> = {
   1: 'iso-8859-1',
   3: 'iso-8859-1',
@@ -9,7 +9,7 @@ const named: Readonly<Record<number, string>> = {
   30: 'euc-kr',
 };
 
-/** Codes rarely say how their text is written: newer ones use UTF-8, older Chinese ones the encoding before it. */
+/** Codes rarely name their encoding: newer ones use UTF-8, older Chinese ones GB 18030. */
 export function decodeText(bytes: Uint8Array, encoding?: number): string {
   try {
     return new TextDecoder(named[encoding ?? 0] ?? 'utf-8', { fatal: true }).decode(bytes);

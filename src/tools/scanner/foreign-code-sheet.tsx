@@ -33,7 +33,7 @@ function ForeignCodeSheet({ text, onCopy, onContinue }: ForeignCodeSheetProps) {
     <div class={css.sheet}>
       <SheetTitle text="这不是 Tavlo 的二维码" />
       <SheetParagraph text="为了安全，App 只打开 Tavlo 站内的地址。下面是二维码里的内容，需要的话可以复制。" />
-      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: without a finger, keys scroll it. */}
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: so that keys can scroll it. */}
       <p class={css.content} tabIndex={0} data-testid="scan-text">
         {shown === text ? text : `${shown}…`}
       </p>

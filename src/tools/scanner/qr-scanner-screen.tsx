@@ -17,9 +17,9 @@ import { QrScannerState, readerMissingText } from './qr-scanner-state.ts';
 
 const ground = '#0b0a10';
 
-/** Between two looks at the live picture. */
+/** The pause between two readings of the live picture. */
 const pauseMs = 250;
-/** While the reader itself can't be loaded. */
+/** The pause while the code reader can't be loaded. */
 const longPauseMs = 2000;
 
 /** "扫一扫": finds out where the codes of creators and works lead. */
@@ -80,13 +80,13 @@ export function QrScannerScreen({ onRoute }: { onRoute: (path: string) => void }
   );
 }
 
-/** What the camera sees, which is read again and again. */
+/** Shows the camera's live picture and reads codes in it again and again. */
 function LivePicture({ camera, scanner }: { camera: LiveCamera; scanner: QrScannerState }) {
   const video = useRef<HTMLVideoElement>(null);
   useEffect(() => {
     const element = video.current!;
     element.srcObject = camera.picture;
-    // It is broken off when the camera goes at once.
+    // `play` rejects when the camera stops right away.
     element.play().catch(() => {});
     let timer: ReturnType<typeof setTimeout>;
     let isOver = false;

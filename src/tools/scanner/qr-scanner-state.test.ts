@@ -13,7 +13,7 @@ function scanner(changes: Partial<AppDependencies> = {}) {
   const camera = { picture: {}, stop, onEnded: () => {}, keep } as unknown as LiveCamera;
   const openCamera = vi.fn(async () => camera as LiveCamera | 'denied');
   const phone = new TestPhone(undefined, { openCamera, ...changes });
-  /** What the reader finds in frames and in pictures of each size. */
+  /** The codes that the reader finds in live frames, and in picture files at each size. */
   const seen = { frame: [] as string[], pictures: {} as Record<number, string[]> };
   const foreign: string[] = [];
   const routes: string[] = [];
@@ -62,7 +62,7 @@ test('a foreign code shows once while it is held in view, and after three second
   expect(foreign).toEqual(['a']);
   void show('b');
   await new Promise((done) => setTimeout(done));
-  // The sheet is open: nothing else counts.
+  // While the sheet for a foreign code is open, other codes are ignored.
   await show(own);
   at(5000);
   await goOn();
@@ -111,7 +111,7 @@ test('the camera is on only while the screen is seen', async () => {
   expect([state.camera.value, stop.mock.calls.length]).toEqual([undefined, 1]);
   for (const listener of phone.resumed) listener();
   await vi.waitFor(() => expect(state.camera.value).toBeDefined());
-  // Another page lies over it, and the user comes back to the app there.
+  // Another page covers the scanner, and the user comes back to the app on that page.
   state.setCovered(true);
   for (const listener of phone.resumed) listener();
   await new Promise((done) => setTimeout(done));
@@ -143,7 +143,7 @@ test('who has refused the camera is asked again by a tap alone', async () => {
   answer = 'granted';
   await comeBack();
   expect(openCamera).toHaveBeenCalledTimes(2);
-  // For good: the next opening doesn't even try.
+  // After a permanent refusal the next opening doesn't even try the camera.
   answer = 'denied';
   const next = scanner({ queryPermission: async () => answer, openCamera });
   await next.state.load();

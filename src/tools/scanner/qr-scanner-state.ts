@@ -22,16 +22,19 @@ type ScannerDeps = Pick<
 interface ScannerUse {
   readonly deps: ScannerDeps;
   readonly reader: CodeReader;
-  /** Shows what a code holds that is not the service's; resolves when the user goes on. */
+  /** Shows the text of a code that doesn't lead into the app; resolves when the user closes it. */
   readonly showForeignCode: (text: string) => Promise<unknown>;
   readonly onRoute: (path: string) => void;
 }
 
 export const readerMissingText = '扫码功能没有加载成功，请检查网络。';
 
-/** Codes are held in view while the sheet about them closes. */
+/** So long after its sheet has closed a foreign code is ignored: the camera may still be held over it. */
 const foreignPauseMs = 3000;
-/** Most codes are large: a small copy of the picture answers soon. Those that aren't need all of it. */
+/**
+ * The sizes in which a picture is read. Most codes are found soon in the small one; small codes need the
+ * large one.
+ */
 const pictureSides = [1600, 4096];
 
 /** Reads codes by the camera or from a picture, and leaves with the first that leads into the app. */
@@ -46,12 +49,12 @@ export class QrScannerState extends ScreenState {
   readonly camera: ReadonlySignal<LiveCamera | undefined>;
   /** Why there is no live picture. */
   readonly fault: ReadonlySignal<CameraFault | undefined> = this.#fault;
-  /** After a refusal: the system would ask once more. */
+  /** The user has refused the camera, and the system would ask once more. */
   readonly canAskAgain: ReadonlySignal<boolean> = this.#canAskAgain;
-  /** The system asks for the camera, and the user should know what for. */
+  /** Explains why the app needs the camera, while the system asks for the permission. */
   readonly explains: ReadonlySignal<boolean> = this.#explains;
   readonly isReadingPicture: ReadonlySignal<boolean> = this.#isReadingPicture;
-  /** Its code is loaded with the first picture, and that may fail. */
+  /** The code reader could not be loaded. */
   readonly isReaderMissing: ReadonlySignal<boolean> = this.#isReaderMissing;
   #isBusy = false;
   #hasLeft = false;
@@ -69,13 +72,13 @@ export class QrScannerState extends ScreenState {
     this.register(lifecycle.onResumed(() => void this.#resume()));
   }
 
-  /** Whether codes in the live picture count now. */
+  /** Otherwise codes in the live picture are ignored. */
   get #isReading(): boolean {
     return this.isShown && !this.#isBusy && !this.#hasLeft && !this.#isCovered;
   }
 
   async load(): Promise<void> {
-    // Both take their time: the reader's code and the camera come side by side.
+    // Not awaited: the code reader loads while the camera starts.
     void this.#isReaderThere();
     const answer = await this.#use.deps.queryPermission('camera');
     if (!this.isShown) return;
@@ -101,7 +104,7 @@ export class QrScannerState extends ScreenState {
     });
   }
 
-  /** A link from another app opens its page over the scanner, which stays behind it. */
+  /** A link from another app can open a page over the scanner, which then pauses. */
   setCovered(isCovered: boolean): void {
     if (isCovered === this.#isCovered) return;
     this.#isCovered = isCovered;
@@ -109,19 +112,22 @@ export class QrScannerState extends ScreenState {
     else void this.#resume();
   }
 
-  /** By a tap; a second one would begin the wait for another app anew. */
+  /** For the button. `run` ignores a second tap, which would begin the tries anew. */
   async tryCameraAgain(): Promise<void> {
     await this.run(() => this.startCamera());
   }
 
-  /** Who has refused is asked again by a tap alone: browsers take many questions for a nuisance. */
+  /** After a refusal only a tap asks again: browsers block pages that ask too often. */
   async #resume(): Promise<void> {
     if (this.#fault.peek() === 'denied' && (await this.#use.deps.queryPermission('camera')) !== 'granted')
       return;
     if (this.isShown) await this.startCamera();
   }
 
-  /** The user may have allowed the camera meanwhile, or the system may ask again: else only its settings help. */
+  /**
+   * Tries the camera first: the user may have allowed it meanwhile, or the system may ask again. Otherwise
+   * only the system's settings help.
+   */
   async openSettings(): Promise<void> {
     await this.tryCameraAgain();
     if (!this.isShown || this.#fault.peek() !== 'denied' || this.#canAskAgain.peek()) return;
@@ -129,13 +135,13 @@ export class QrScannerState extends ScreenState {
       showSnackMessage('没能打开设置，请在浏览器的“网站设置”里允许 Tavlo 使用相机。');
   }
 
-  /** The screen is on its way out: nothing counts any more. */
+  /** The screen is closing: no more codes are read. */
   leave(): void {
     this.#hasLeft = true;
     this.#camera.stop();
   }
 
-  /** One picture of the camera. */
+  /** Reads one frame of the live picture. */
   async readFrame(frame: VideoFrame): Promise<void> {
     if (!this.#isReading) {
       frame.close();
@@ -153,7 +159,8 @@ export class QrScannerState extends ScreenState {
     if (!this.#isReading || first === undefined) return;
     const route = this.#routeIn(values);
     if (route) {
-      // Whoever takes a picture from the album may do so because this camera sees nothing sharply.
+      // Chooses this camera the next time too. Not after a picture from the album: the camera may not see
+      // sharply.
       if (!isFromPicture) this.camera.peek()?.keep();
       this.leave();
       deps.vibrate();
@@ -203,7 +210,7 @@ export class QrScannerState extends ScreenState {
     else await this.handleScannedValues(values, true);
   }
 
-  /** A picture is not to blame when the reader's code didn't come. */
+  /** Whether the code reader has loaded: if not, the picture must not be blamed. */
   async #isReaderThere(): Promise<boolean> {
     const isThere = await this.#use.reader.prepare().then(
       () => true,
@@ -218,7 +225,7 @@ export class QrScannerState extends ScreenState {
     for (const side of pictureSides) {
       const values = await this.#use.reader.scanQrFromImageFile(picture, side, this.closed);
       if (this.#routeIn(values)) return values;
-      // The further look may miss what the first has seen.
+      // The larger size may miss a code that the smaller one has shown.
       found = values.length > 0 ? values : found;
     }
     return found;

@@ -13,7 +13,7 @@ function codeOf(side: number, [dark, light] = ['black', 'white']): Sharp {
   return sharp(Buffer.from(svg));
 }
 
-/** The code somewhere in a photo with grain. */
+/** A grainy photo with the code somewhere in it. */
 async function photoOf(code: Sharp, width = 1280, height = 720) {
   const noise = { type: 'gaussian', mean: 140, sigma: 30 } as const;
   const create = { width: width / 4, height: height / 4, channels: 3, background: 'grey', noise } as const;

@@ -4,11 +4,11 @@ import { fitLongSide, type RgbaPixels } from '../../images/pixels/pixel-rect.ts'
 import { serveCalls } from '../../platform/serve-calls.ts';
 import { readCodes } from './read-codes.ts';
 
-// A frame takes the reader longer than the page may stand still.
+// A worker, because reading a frame would block the page for too long.
 
 const frameSide = 1280;
 
-/** The whole picture, its longer side made that long at most. */
+/** The pixels of the whole picture, its longer side shrunk to `side`. */
 function pixelsOf(
   picture: CanvasImageSource,
   { width, height }: PictureSize,
@@ -21,7 +21,7 @@ function pixelsOf(
   return { width: size.width, height: size.height, bytes: data as RgbaPixels['bytes'] };
 }
 
-/** Of the camera's live picture. */
+/** The codes in a frame of the camera's live picture. */
 async function readFrame(frame: VideoFrame): Promise<string[]> {
   try {
     const size = { width: frame.displayWidth, height: frame.displayHeight };
@@ -31,12 +31,14 @@ async function readFrame(frame: VideoFrame): Promise<string[]> {
   }
 }
 
-/** Of a picture file. The smaller the side, the sooner there is an answer; small codes need a large one. */
+/**
+ * The codes in a picture file, scaled down to `side` pixels. A small side is faster, but misses small codes.
+ */
 async function scanQrFromImageFile(file: Blob, side: number): Promise<string[]> {
   const picture = await decodeImage(file);
   try {
     const found = await readCodes(pixelsOf(picture, picture, side));
-    // A white code that was made for dark grounds may have none of its own; photos always have one.
+    // A white code on a transparent background only shows on black. Photos are never transparent.
     if (found.length > 0 || file.type === 'image/jpeg') return found;
     return await readCodes(pixelsOf(picture, picture, side, 'black'));
   } finally {
@@ -44,7 +46,7 @@ async function scanQrFromImageFile(file: Blob, side: number): Promise<string[]> 
   }
 }
 
-/** Slow the first time: later ones find everything in place. */
+/** Loads the reader by a first call, which is slow. */
 async function prepare(): Promise<void> {
   await readCodes({ width: 64, height: 64, bytes: new Uint8ClampedArray(64 * 64 * 4) });
 }

@@ -3,7 +3,10 @@ import type { ServiceAddress } from '../../platform/dependencies.ts';
 
 const number = /^[0-9]{1,12}$/;
 
-/** What codes lead to, by the beginning of the link's path: the id that follows, as the app writes it. */
+/**
+ * The links that codes may hold, by the beginning of their path. Each function checks the id that follows and
+ * returns it as the app's own paths have it.
+ */
 const kinds: Readonly<Record<string, (id: string) => string | undefined>> = {
   '/c': (id) => (linkIds.cardCode.test(id.toLowerCase()) ? `${id.toLowerCase()}?f=qr` : undefined),
   '/u': (id) => (linkIds.username.test(id) ? `${id}?f=qr` : undefined),

@@ -34,7 +34,10 @@ interface PhotoToolsScreenProps {
   readonly calendar?: ComponentChildren;
 }
 
-/** What a photographer works out before and during a shoot, without a network. */
+/**
+ * The tools for photographers: colour temperature, light ratio and palette, which work offline, and the photo
+ * calendar.
+ */
 export function PhotoToolsScreen({ initialTab, calendar }: PhotoToolsScreenProps) {
   const app = useAppScope();
   const withCalendar = calendar !== undefined;

@@ -32,7 +32,7 @@ test('what was set is there again the next time', async () => {
   state.ratio.typeDistance(1, '2.5');
   const lights = [light, { ...light, distance: 2.5 }, light];
   await vi.waitFor(() => expect(saved()).toEqual({ ...stored, kelvin: 4300, lights }));
-  // The app is closed while numbers are half typed: those before them count.
+  // The app is closed while numbers are half typed: the last valid ones are kept.
   state.ratio.typeDistance(1, '');
   state.ratio.typeDistance(0, '0.');
   state.temperature.typeKelvin('56');

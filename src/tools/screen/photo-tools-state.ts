@@ -11,7 +11,7 @@ export type ToolTab = 'calendar' | 'temp' | 'ratio' | 'palette';
 const settingsKey = 'mini_shooting_tools_v1';
 
 interface PhotoToolsOptions {
-  /** What a link asks for; one that there isn't is passed over. */
+  /** The tab that a link asks for; an unknown one is ignored. */
   readonly initialTab?: string;
   readonly withCalendar: boolean;
 }
@@ -35,11 +35,13 @@ export class PhotoToolsState extends ScreenState {
       ambient: this.ratio.ambientText.value,
     }),
   );
-  /** As this screen has read or written them last: another one may have changed them since. */
+  /**
+   * The settings as this screen has last read or written them: another screen may have changed them since.
+   */
   #stored: string | undefined;
-  /** The last that need no saving. */
+  /** The last settings that need no saving. */
   #settled = '';
-  /** A slider changes them sixty times a second. */
+  /** Saves only the newest settings: a slider changes them sixty times a second. */
   readonly #saves: SaveQueue<string, string>;
   #isFollowed = false;
   readonly #restoresTab: boolean;
@@ -62,8 +64,9 @@ export class PhotoToolsState extends ScreenState {
   }
 
   /**
-   * Takes over what is stored, each time the screen comes to the front. What the user changes meanwhile stays, and
-   * nothing is written before the first read has ended. A screen that has closed by then still keeps its changes.
+   * Reads the stored settings each time the screen comes to the front. Settings that the user changes while
+   * this reads stay, and nothing is saved before the first read has ended. If the screen closes before that,
+   * its changes are still saved.
    */
   async load(): Promise<void> {
     const { temperature, ratio } = this;
@@ -80,7 +83,7 @@ export class PhotoToolsState extends ScreenState {
     try {
       stored = await this.#storage.read(settingsKey);
     } catch {
-      // What can't be read must not be written over either. The next time may do better.
+      // Settings that can't be read must not be overwritten: nothing is saved until a later read succeeds.
       return;
     }
     const untouched = steps.filter(([value], index) => value.peek() === before[index]);
@@ -91,7 +94,7 @@ export class PhotoToolsState extends ScreenState {
         const settings = asJsonMap(decodeJson(stored!));
         for (const [, restore] of untouched) restore(settings);
       }
-      // Opening a tab by its link is no choice to be remembered.
+      // A tab that a link has opened is not saved as the user's choice.
       if (untouched.length === steps.length) this.#settled = this.#settings.peek();
     });
     this.#followChanges();

@@ -8,7 +8,7 @@ interface ToolTabBarProps {
   readonly onSelect: (tab: ToolTab) => void;
 }
 
-/** The tools beside the calendar, over the whole width. */
+/** The tabs of the tools, as wide as the screen. */
 export const ToolTabBar = (props: ToolTabBarProps) => (
   <div class={css.frame}>
     <ChoiceGroup {...props} label="工具" keyPrefix="mtab" class={css.bar} choiceClass={css.tab} />

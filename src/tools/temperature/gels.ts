@@ -7,9 +7,9 @@ export interface Gel {
   readonly family: GelFamily;
   readonly strength: string;
   readonly label: string;
-  /** What it adds to the colour temperature, in mired. */
+  /** What the gel adds to the colour temperature, in mired. */
   readonly miredShift: number;
-  /** What it adds of green; of magenta below 0. */
+  /** How much green the gel adds; below 0 it adds magenta. */
   readonly ccShift: number;
 }
 
@@ -61,7 +61,7 @@ export const reciprocalMega = (value: number): number =>
 
 export interface GelStackResult {
   readonly shift: number;
-  /** At 0 and below the light would be bluer than any that there is. */
+  /** 0 and below is impossible: no light is that blue. */
   readonly resultMired: number;
   readonly resultKelvin: number;
   readonly cc: number;

@@ -11,7 +11,7 @@ function tintText({ cc }: GelStackResult): string {
   return cc > 0 ? `偏绿 CC${formatDecimal(2, cc)}G` : `偏品红 CC${formatDecimal(2, -cc)}M`;
 }
 
-/** What the gels make of the light. */
+/** The colour of the light behind the gels. */
 export function TemperatureResult({ state }: { state: TemperatureState }) {
   const result = state.result.value;
   const { shift, resultMired, resultKelvin } = result;

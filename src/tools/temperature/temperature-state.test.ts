@@ -30,7 +30,7 @@ test('gels add up in mired, and the result is coloured as the light would be', (
   ]);
   const cold = lit(5600, 'ctb-full');
   expect([cold.result.value.resultKelvin.toFixed(), cold.result.value.inRange]).toEqual(['21021', false]);
-  // Bluer than any light there is: not the orange of one that has no number.
+  // An impossibly blue light is shown as blue, not in the orange of an unknown one.
   const beyond = lit(5600, 'ctb-full', 'ctb-full');
   expect([cold, beyond].map((state) => hexColorText(state.resultColour.value))).toEqual([
     ...['#BFD3FF', '#BFD3FF'],

@@ -14,7 +14,7 @@ import {
 import { applyCcTint, kelvinToRgb } from './light-colour.ts';
 
 const daylight = 5600;
-/** Of one gel. */
+/** How many pieces of one gel can be stacked. */
 const mostPieces = 9;
 
 const withinRange = (kelvin: number) => Math.min(coolest, Math.max(warmest, kelvin));
@@ -23,7 +23,7 @@ const withinRange = (kelvin: number) => Math.min(coolest, Math.max(warmest, kelv
 export class TemperatureState {
   readonly #kelvin = signal(daylight);
   readonly kelvin: ReadonlySignal<number> = this.#kelvin;
-  /** The last one within the range: while another is half typed, this one is kept for the next time. */
+  /** The last valid temperature. While another one is half typed, the phone stores this. */
   readonly #keptKelvin = signal(daylight);
   readonly keptKelvin: ReadonlySignal<number> = this.#keptKelvin;
   readonly #kelvinText = signal('');
@@ -31,11 +31,11 @@ export class TemperatureState {
   readonly #miredText = signal('');
   readonly miredText: ReadonlySignal<string> = this.#miredText;
   readonly #gels = signal<readonly StackedGel[]>([]);
-  /** In the order in which they were first added. */
+  /** The gels, in the order in which they were first added. */
   readonly gels: ReadonlySignal<readonly StackedGel[]> = this.#gels;
 
   readonly isInRange = computed(() => isKelvinInRange(this.#kelvin.value));
-  /** Where the light stands between the warmest and the coolest. */
+  /** The slider's value: the light's colour temperature, limited to the slider's range. */
   readonly sliderKelvin = computed(() => withinRange(this.#kelvin.value));
   readonly result = computed(() => computeGelStack(this.#gels.value, this.#kelvin.value));
   readonly sourceColour = computed(() => kelvinToRgb(this.sliderKelvin.value));
@@ -49,7 +49,7 @@ export class TemperatureState {
     this.setKelvin(daylight);
   }
 
-  /** The text stays as it was typed; the other field follows it. */
+  /** Keeps the typed text and converts it for the field with mired. */
   typeKelvin(text: string): void {
     batch(() => {
       this.#kelvinText.value = text;

@@ -9,9 +9,9 @@ import { ErrorSlot, NoticeBanner } from '../../ui/layers/messages.tsx';
 import { SheetTitle, showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
 import { PillTag } from '../../ui/pages/cards.tsx';
 import { LoadErrorView } from '../../ui/pages/load-failures.tsx';
+import css from './calendar-place-sheet.module.css';
+import { CalendarPlaceSheetState } from './calendar-place-sheet-state.ts';
 import type { CalendarWhere, FoundSpot, PhotoCalendarApi } from './photo-calendar-api.ts';
-import css from './place-sheet.module.css';
-import { PlaceSheetState } from './place-sheet-state.ts';
 
 type Choose = (where: CalendarWhere) => void;
 
@@ -23,7 +23,7 @@ export const pickCalendarPlace = (api: PhotoCalendarApi): Promise<CalendarWhere 
 
 export function PlaceSheet({ api, onChoose }: { api: PhotoCalendarApi; onChoose: Choose }) {
   const app = useAppScope();
-  const state = useScreenState(() => new PlaceSheetState(api, handleMiniAppApiError(app)));
+  const state = useScreenState(() => new CalendarPlaceSheetState(api, handleMiniAppApiError(app)));
   const [isManual, setManual] = useState(false);
   const found = state.search.found.value;
   const failure = state.search.failure.value;
@@ -79,7 +79,7 @@ function Result({ spot, index, onChoose }: { spot: FoundSpot; index: number; onC
   );
 }
 
-function Coordinates({ state, onChoose }: { state: PlaceSheetState; onChoose: Choose }) {
+function Coordinates({ state, onChoose }: { state: CalendarPlaceSheetState; onChoose: Choose }) {
   const use = () => {
     const where = state.readCoordinates();
     if (where) onChoose(where);

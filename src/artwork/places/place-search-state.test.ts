@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { testClient } from '../../net/test-client.ts';
 import type { TestAnswer } from '../../platform/test-dependencies.ts';
 import { layers } from '../../ui/layers/layer-stack.ts';
-import { type FoundPlace, isKnownPlace, PlaceSheetState } from './place-sheet-state.ts';
+import { type FoundPlace, isKnownPlace, PlaceSearchState } from './place-search-state.ts';
 import type { OutsidePlace } from './places-api.ts';
 
 beforeEach(() => void vi.useFakeTimers());
@@ -14,7 +14,7 @@ const found = { library: [lake], external: [{ name: '新湖', ref: 'r1' }] };
 
 async function openSheet(answer: (path: string, query: URLSearchParams, json: unknown) => TestAnswer) {
   const { client, phone } = await testClient(({ url, json }) => answer(url.pathname, url.searchParams, json));
-  const state = new PlaceSheetState(client);
+  const state = new PlaceSearchState(client);
   const search = async (keyword: string) => {
     state.type(keyword);
     await vi.advanceTimersByTimeAsync(300);

@@ -12,7 +12,7 @@ export type FoundPlace = ImagePlace | OutsidePlace;
 export const isKnownPlace = (place: FoundPlace): place is ImagePlace => 'placeId' in place;
 
 /** Looks for a place in a city's library, and in an outside map for what that lacks. */
-export class PlaceSheetState extends PageState<City | null> {
+export class PlaceSearchState extends PageState<City | null> {
   readonly #client: ApiClient;
   readonly #places: PlacesApi;
   readonly search = new LiveSearch<FoundPlace>({
@@ -23,7 +23,7 @@ export class PlaceSheetState extends PageState<City | null> {
   });
   readonly keyword = signal('');
 
-  /** `city`: none for the one in which the user is at work. */
+  /** Without `city` it searches the one in which the user is at work. */
   constructor(client: ApiClient, city?: City, recover?: ErrorRecovery) {
     super(recover, city?.code && city.name ? city : undefined);
     this.#client = client;
@@ -39,7 +39,7 @@ export class PlaceSheetState extends PageState<City | null> {
     return (await this.#places.fetchDefaultCity(closed)) ?? null;
   }
 
-  /** What was typed before the city was known is looked for now. */
+  /** Text that was typed before the city had loaded is searched for now. */
   protected override accept(): void {
     this.search.type(this.keyword.peek());
   }
@@ -56,7 +56,7 @@ export class PlaceSheetState extends PageState<City | null> {
     return [...library.map((place) => ({ ...place, cityCode: code, cityName: name })), ...external];
   }
 
-  /** Proposes a place of the outside map; nothing when it came to nothing. */
+  /** Proposes a place of the outside map for the library. Gives nothing when it was not added. */
   async submit(place: OutsidePlace): Promise<ImagePlace | undefined> {
     let created: ImagePlace | undefined;
     await this.run(async () => {

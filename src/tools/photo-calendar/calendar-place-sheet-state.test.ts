@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { testClient } from '../../net/test-client.ts';
+import { CalendarPlaceSheetState } from './calendar-place-sheet-state.ts';
 import { PhotoCalendarApi } from './photo-calendar-api.ts';
-import { PlaceSheetState } from './place-sheet-state.ts';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -18,7 +18,7 @@ test('cities and places are found in a pause of typing, each with what the calen
           },
         },
   );
-  const state = new PlaceSheetState(new PhotoCalendarApi(client));
+  const state = new CalendarPlaceSheetState(new PhotoCalendarApi(client));
   for (const text of ['杭', ' 杭州 ']) state.type(text);
   await vi.advanceTimersByTimeAsync(300);
   expect(phone.requests.map(({ url }) => url.searchParams.get('q'))).toEqual(['杭州']);
@@ -43,7 +43,7 @@ test.each([
   ['31', '180.01', undefined],
 ])('typed coordinates "%s", "%s"', async (latitude, longitude, expected) => {
   const { client } = await testClient();
-  const state = new PlaceSheetState(new PhotoCalendarApi(client));
+  const state = new CalendarPlaceSheetState(new PhotoCalendarApi(client));
   state.latitude.value = latitude;
   state.longitude.value = longitude;
   expect(state.readCoordinates()).toEqual(expected);

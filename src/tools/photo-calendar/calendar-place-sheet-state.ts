@@ -5,7 +5,7 @@ import { typedNumber } from '../numbers.ts';
 import type { CalendarWhere, FoundSpot, PhotoCalendarApi } from './photo-calendar-api.ts';
 
 /** Finds the calendar's place by its name, or takes it as coordinates. */
-export class PlaceSheetState extends ScreenState {
+export class CalendarPlaceSheetState extends ScreenState {
   readonly search: LiveSearch<FoundSpot>;
   readonly name = signal('');
   readonly latitude = signal('');

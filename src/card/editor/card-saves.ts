@@ -23,22 +23,24 @@ export type CardSaveState = 'saved' | 'saving' | 'failed';
 const partOf = (key: string): CardPart | undefined =>
   key === 'header' || key === 'share' ? key : jsonIntOrNull(key);
 
-/** What a round of saving came to. */
+/** The result of one round of saving. */
 export interface SaveOutcome {
-  /** The service was changed, or refused something: what is shown of it is old. */
+  /** The service has saved or refused something: the card on the screen is outdated. */
   readonly isChanged: boolean;
-  /** Said when something is for members alone. */
+  /** The service's message when something is only for members. */
   readonly membershipMessage?: string;
-  /** In the service's words, why it refused something. */
+  /** The service's messages about what it has refused. */
   readonly refusals: readonly string[];
-  /** Why something still waits. */
+  /** Why some changes could not be sent. */
   readonly failure?: ApiError;
 }
 
 const pauseMs = 600;
 const secondTryMs = 2000;
 
-/** The changes of the head as the service takes them: the two texts stand beside the rest. */
+/**
+ * Changes of the card's header as the service expects them: headline and bio stand beside the other fields.
+ */
 export function splitCardPagePatch({ headline, bio, ...header }: JsonObject): JsonObject {
   const texts = { ...(headline !== undefined && { headline }), ...(bio !== undefined && { bio }) };
   return Object.keys(header).length > 0 ? { ...texts, header } : texts;
@@ -52,7 +54,7 @@ export class CardSaves extends ChangedCard {
   readonly #api: CreatorApi;
   readonly #lifecycle: AppDependencies['lifecycle'];
   readonly #storage: SecureStorage;
-  /** For the words of this window alone. */
+  /** Keeps the unsaved changes of this window on the phone. */
   readonly #draft: MiniAppDraftStore;
   readonly #session: Session;
   readonly #undo: () => void;
@@ -67,11 +69,11 @@ export class CardSaves extends ChangedCard {
   #turn: Promise<unknown> = Promise.resolve();
   #round: Promise<SaveOutcome> | undefined;
   #timer: ReturnType<typeof setTimeout> | undefined;
-  /** Each finds out what has become of a request, and what is typed since then waits for it. */
+  /** Each finds out whether an action whose reply was lost was done. Typed changes wait for that. */
   readonly #doubts = new Set<() => Promise<void>>();
-  /** What runs after each round that began by itself. An editor may lie over another one. */
+  /** Listeners to each round that began by itself. One editor may be open over another. */
   readonly onRound = new Set<(outcome: SaveOutcome) => Promise<void>>();
-  /** Hears what the card is like before something is sent. */
+  /** Listeners to the newest card, where that is loaded before changes are sent. */
   readonly onLook = new Set<(data: CardEditorData) => void>();
 
   readonly state: ReadonlySignal<CardSaveState> = computed(() => {
@@ -104,7 +106,7 @@ export class CardSaves extends ChangedCard {
     };
   }
 
-  /** The app has left the session: what was not sent waits on the phone. */
+  /** Call it when the app leaves the session: unsent changes stay on the phone. */
   stop(): void {
     this.#isOver = true;
     this.#undo();
@@ -112,10 +114,10 @@ export class CardSaves extends ChangedCard {
     this.#draft.close();
   }
 
-  /** The editor opens: what could not be saved before is offered now. */
+  /** Call it when the editor opens: it offers the changes that could not be saved before. */
   async open(): Promise<void> {
     const stored = this.#isDraftRead ? [] : readLeftDrafts(this.#storage, 'creator', 'card', 'v1');
-    // The last words of the editor before may still be on their way.
+    // An editor that has just closed may still be saving.
     await this.#turn;
     batch(() => {
       for (const part of this.#failed.peek()) this.offered.add(part, this.waiting.take(part));
@@ -125,14 +127,15 @@ export class CardSaves extends ChangedCard {
     const drafts = (await stored).filter(({ key }) => key !== this.#draft.key);
     this.#isDraftRead = true;
     batch(() => {
-      // The newest words last: they go over the others.
+      // The newest draft comes last: its values replace those of the others.
       for (const [key, changes] of drafts.toReversed().flatMap(({ data }) => Object.entries(data))) {
         const part = partOf(key);
         if (part !== undefined) this.offered.add(part, readChanges(changes));
       }
       this.#dropKnown();
     });
-    // They have a new place first: the app may end between the two, or the phone be full.
+    // The old drafts are deleted only once their changes are stored in the new one: the app may end in
+    // between, or the phone be full.
     if (!(await this.#draft.flush())) return;
     for (const draft of drafts) void replaceLeftDraft(this.#storage, draft);
   }
@@ -145,8 +148,8 @@ export class CardSaves extends ChangedCard {
   }
 
   /**
-   * What has failed may have arrived all the same, or was saved elsewhere: nobody needs to be asked about it. The
-   * rest is about to be sent.
+   * Offered and failed changes may have been saved all the same, here or on another phone: then they are
+   * dropped. All others are about to be sent.
    */
   #dropKnown(): void {
     this.dropKnown(this.#failed.peek());
@@ -169,12 +172,15 @@ export class CardSaves extends ChangedCard {
     this.#timer = setTimeout(() => void this.#sendByItself(), isImmediate ? 0 : pauseMs);
   }
 
-  /** Nobody knows whether that was done: no words go out before it is clear. */
+  /**
+   * For an action whose reply was lost: typed changes are sent only once `settle` has found out whether it
+   * was done.
+   */
   doubt(settle: () => Promise<void>): void {
     this.#doubts.add(settle);
   }
 
-  /** Fails when nobody can be asked. */
+  /** Fails when the service doesn't answer. */
   async settleDoubts(): Promise<void> {
     for (const settle of this.#doubts) {
       await settle();
@@ -191,7 +197,9 @@ export class CardSaves extends ChangedCard {
     return !this.#isChanging && mark >= this.#changedAs;
   }
 
-  /** What is done to the card beside its words. */
+  /**
+   * Runs a request that changes the card in another way than by saving typed changes, such as adding a block.
+   */
   async changing<T>(work: () => Promise<T>): Promise<T> {
     this.#isChanging = true;
     try {
@@ -216,7 +224,7 @@ export class CardSaves extends ChangedCard {
     await Promise.all([...this.onRound].map((listener) => listener(outcome)));
   }
 
-  /** There is a network again, which may not carry the first request yet. */
+  /** The network is back, but the first request may still fail: then there is a second try. */
   async #sendLeftOver(): Promise<void> {
     if (this.waiting.parts.peek().size === 0) return;
     await this.#sendByItself();
@@ -224,7 +232,9 @@ export class CardSaves extends ChangedCard {
     this.#timer = setTimeout(() => void this.#sendByItself(), secondTryMs);
   }
 
-  /** Sends all that waits, what failed before included, and ends when nothing waits or runs. */
+  /**
+   * Sends all waiting changes, also those that failed before. Those that fail now wait for the next round.
+   */
   flush(): Promise<SaveOutcome> {
     clearTimeout(this.#timer);
     this.#round ??= this.#inTurn(() => {
@@ -234,7 +244,10 @@ export class CardSaves extends ChangedCard {
     return this.#round;
   }
 
-  /** The user's other requests wait until all words are sent, and the next words wait for them. */
+  /**
+   * Runs another action of the user after a round that sends all typed changes. Later changes wait for its
+   * end.
+   */
   act<T>(action: (outcome: SaveOutcome) => Promise<T>): Promise<T> {
     clearTimeout(this.#timer);
     return this.#inTurn(async () => {
@@ -250,7 +263,7 @@ export class CardSaves extends ChangedCard {
     });
   }
 
-  /** The next words wait until this is known, for they may stand in a list that was changed elsewhere. */
+  /** Loads the card before later changes are sent: another phone may have changed the same lists. */
   readFirst(read: () => Promise<void>): Promise<void> {
     return this.#inTurn(read);
   }
@@ -280,7 +293,8 @@ export class CardSaves extends ChangedCard {
       for (;;) {
         const part = [...this.waiting.parts.peek().keys()].sort(pageFirst).find((one) => !failed.has(one));
         if (part === undefined || this.#session.over.aborted) break;
-        // Who leaves the app may close it: the last words go out at once.
+        // In the background the app may be closed at any time: the last changes are sent without loading the
+        // card first.
         const needsLook = this.hasWaited(part) || (this.isSentWhole(part) && this.#lifecycle.isInForeground);
         const unseen = needsLook ? await failureOf(this.#look()) : undefined;
         if (unseen) this.markWaited(part);
@@ -288,7 +302,7 @@ export class CardSaves extends ChangedCard {
         if (!values) {
           failed.add(part);
           failure = unseen ?? failure;
-          // Newer words stand there: they are to be seen.
+          // Another phone has saved newer values: the card loads again to show them.
           isChanged ||= !unseen;
           continue;
         }
@@ -307,13 +321,13 @@ export class CardSaves extends ChangedCard {
         this.#failed.value = new Set([...this.#failed.peek(), ...failed]);
         this.#settleFailures();
       });
-      // Whoever leaves now comes back to all that the service doesn't have.
+      // Written at once, so that unsent changes are offered the next time even if the user leaves now.
       if (this.waiting.parts.peek().size > 0) await this.#draft.flush();
     }
     return { isChanged, membershipMessage, refusals, failure };
   }
 
-  /** What was done to the card elsewhere. */
+  /** Loads what other phones have changed in the card. */
   async #look(): Promise<void> {
     const mark = this.mark;
     const data = await fetchEditorData(this.#api, this.known);
@@ -323,7 +337,7 @@ export class CardSaves extends ChangedCard {
     });
   }
 
-  /** Gives why it failed. */
+  /** Returns the error when it has failed. */
   async #send(part: CardPart, values: JsonObject): Promise<unknown> {
     const error = await this.#request(part, values).then(
       () => undefined,
@@ -345,7 +359,7 @@ export class CardSaves extends ChangedCard {
     else await this.#api.savePage(splitCardPagePatch(values), options);
   }
 
-  /** "恢复": under what was typed since. */
+  /** For "恢复": brings back the offered changes, except where the user has typed something newer. */
   restore(): void {
     this.takeOffered();
     this.#keepDraft();
@@ -357,7 +371,7 @@ export class CardSaves extends ChangedCard {
     this.#keepDraft();
   }
 
-  /** The phone keeps everything that the service may not have. */
+  /** Stores all changes that the service may not have on the phone. */
   #keepDraft(): void {
     if (this.#isOver) return;
     const parts = this.unsent;

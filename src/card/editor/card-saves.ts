@@ -23,24 +23,22 @@ export type CardSaveState = 'saved' | 'saving' | 'failed';
 const partOf = (key: string): CardPart | undefined =>
   key === 'header' || key === 'share' ? key : jsonIntOrNull(key);
 
-/** The result of one round of saving. */
+/** What a round of saving came to. */
 export interface SaveOutcome {
-  /** The service has saved or refused something: the card on the screen is outdated. */
+  /** The service was changed, or refused something: what is shown of it is old. */
   readonly isChanged: boolean;
-  /** The service's message when something is only for members. */
+  /** Said when something is for members alone. */
   readonly membershipMessage?: string;
-  /** The service's messages about what it has refused. */
+  /** In the service's words, why it refused something. */
   readonly refusals: readonly string[];
-  /** Why some changes could not be sent. */
+  /** Why something still waits. */
   readonly failure?: ApiError;
 }
 
 const pauseMs = 600;
 const secondTryMs = 2000;
 
-/**
- * Changes of the card's header as the service expects them: headline and bio stand beside the other fields.
- */
+/** The changes of the head as the service takes them: the two texts stand beside the rest. */
 export function splitCardPagePatch({ headline, bio, ...header }: JsonObject): JsonObject {
   const texts = { ...(headline !== undefined && { headline }), ...(bio !== undefined && { bio }) };
   return Object.keys(header).length > 0 ? { ...texts, header } : texts;
@@ -54,7 +52,7 @@ export class CardSaves extends ChangedCard {
   readonly #api: CreatorApi;
   readonly #lifecycle: AppDependencies['lifecycle'];
   readonly #storage: SecureStorage;
-  /** Keeps the unsaved changes of this window on the phone. */
+  /** For the words of this window alone. */
   readonly #draft: MiniAppDraftStore;
   readonly #session: Session;
   readonly #undo: () => void;
@@ -69,11 +67,11 @@ export class CardSaves extends ChangedCard {
   #turn: Promise<unknown> = Promise.resolve();
   #round: Promise<SaveOutcome> | undefined;
   #timer: ReturnType<typeof setTimeout> | undefined;
-  /** Each finds out whether an action whose reply was lost was done. Typed changes wait for that. */
+  /** Each finds out what has become of a request, and what is typed since then waits for it. */
   readonly #doubts = new Set<() => Promise<void>>();
-  /** Listeners to each round that began by itself. One editor may be open over another. */
+  /** What runs after each round that began by itself. An editor may lie over another one. */
   readonly onRound = new Set<(outcome: SaveOutcome) => Promise<void>>();
-  /** Listeners to the newest card, where that is loaded before changes are sent. */
+  /** Hears what the card is like before something is sent. */
   readonly onLook = new Set<(data: CardEditorData) => void>();
 
   readonly state: ReadonlySignal<CardSaveState> = computed(() => {
@@ -106,7 +104,7 @@ export class CardSaves extends ChangedCard {
     };
   }
 
-  /** Call it when the app leaves the session: unsent changes stay on the phone. */
+  /** The app has left the session: what was not sent waits on the phone. */
   stop(): void {
     this.#isOver = true;
     this.#undo();
@@ -114,10 +112,10 @@ export class CardSaves extends ChangedCard {
     this.#draft.close();
   }
 
-  /** Call it when the editor opens: it offers the changes that could not be saved before. */
+  /** The editor opens: what could not be saved before is offered now. */
   async open(): Promise<void> {
     const stored = this.#isDraftRead ? [] : readLeftDrafts(this.#storage, 'creator', 'card', 'v1');
-    // An editor that has just closed may still be saving.
+    // The last words of the editor before may still be on their way.
     await this.#turn;
     batch(() => {
       for (const part of this.#failed.peek()) this.offered.add(part, this.waiting.take(part));
@@ -127,15 +125,14 @@ export class CardSaves extends ChangedCard {
     const drafts = (await stored).filter(({ key }) => key !== this.#draft.key);
     this.#isDraftRead = true;
     batch(() => {
-      // The newest draft comes last: its values replace those of the others.
+      // The newest words last: they go over the others.
       for (const [key, changes] of drafts.toReversed().flatMap(({ data }) => Object.entries(data))) {
         const part = partOf(key);
         if (part !== undefined) this.offered.add(part, readChanges(changes));
       }
       this.#dropKnown();
     });
-    // The old drafts are deleted only once their changes are stored in the new one: the app may end in
-    // between, or the phone be full.
+    // They have a new place first: the app may end between the two, or the phone be full.
     if (!(await this.#draft.flush())) return;
     for (const draft of drafts) void replaceLeftDraft(this.#storage, draft);
   }
@@ -148,8 +145,8 @@ export class CardSaves extends ChangedCard {
   }
 
   /**
-   * Offered and failed changes may have been saved all the same, here or on another phone: then they are
-   * dropped. All others are about to be sent.
+   * What has failed may have arrived all the same, or was saved elsewhere: nobody needs to be asked about it. The
+   * rest is about to be sent.
    */
   #dropKnown(): void {
     this.dropKnown(this.#failed.peek());
@@ -172,15 +169,12 @@ export class CardSaves extends ChangedCard {
     this.#timer = setTimeout(() => void this.#sendByItself(), isImmediate ? 0 : pauseMs);
   }
 
-  /**
-   * For an action whose reply was lost: typed changes are sent only once `settle` has found out whether it
-   * was done.
-   */
+  /** Nobody knows whether that was done: no words go out before it is clear. */
   doubt(settle: () => Promise<void>): void {
     this.#doubts.add(settle);
   }
 
-  /** Fails when the service doesn't answer. */
+  /** Fails when nobody can be asked. */
   async settleDoubts(): Promise<void> {
     for (const settle of this.#doubts) {
       await settle();
@@ -197,9 +191,7 @@ export class CardSaves extends ChangedCard {
     return !this.#isChanging && mark >= this.#changedAs;
   }
 
-  /**
-   * Runs a request that changes the card in another way than by saving typed changes, such as adding a block.
-   */
+  /** What is done to the card beside its words. */
   async changing<T>(work: () => Promise<T>): Promise<T> {
     this.#isChanging = true;
     try {
@@ -224,7 +216,7 @@ export class CardSaves extends ChangedCard {
     await Promise.all([...this.onRound].map((listener) => listener(outcome)));
   }
 
-  /** The network is back, but the first request may still fail: then there is a second try. */
+  /** There is a network again, which may not carry the first request yet. */
   async #sendLeftOver(): Promise<void> {
     if (this.waiting.parts.peek().size === 0) return;
     await this.#sendByItself();
@@ -232,9 +224,7 @@ export class CardSaves extends ChangedCard {
     this.#timer = setTimeout(() => void this.#sendByItself(), secondTryMs);
   }
 
-  /**
-   * Sends all waiting changes, also those that failed before. Those that fail now wait for the next round.
-   */
+  /** Sends all that waits, what failed before included, and ends when nothing waits or runs. */
   flush(): Promise<SaveOutcome> {
     clearTimeout(this.#timer);
     this.#round ??= this.#inTurn(() => {
@@ -244,10 +234,7 @@ export class CardSaves extends ChangedCard {
     return this.#round;
   }
 
-  /**
-   * Runs another action of the user after a round that sends all typed changes. Later changes wait for its
-   * end.
-   */
+  /** The user's other requests wait until all words are sent, and the next words wait for them. */
   act<T>(action: (outcome: SaveOutcome) => Promise<T>): Promise<T> {
     clearTimeout(this.#timer);
     return this.#inTurn(async () => {
@@ -263,7 +250,7 @@ export class CardSaves extends ChangedCard {
     });
   }
 
-  /** Loads the card before later changes are sent: another phone may have changed the same lists. */
+  /** The next words wait until this is known, for they may stand in a list that was changed elsewhere. */
   readFirst(read: () => Promise<void>): Promise<void> {
     return this.#inTurn(read);
   }
@@ -293,8 +280,7 @@ export class CardSaves extends ChangedCard {
       for (;;) {
         const part = [...this.waiting.parts.peek().keys()].sort(pageFirst).find((one) => !failed.has(one));
         if (part === undefined || this.#session.over.aborted) break;
-        // In the background the app may be closed at any time: the last changes are sent without loading the
-        // card first.
+        // Who leaves the app may close it: the last words go out at once.
         const needsLook = this.hasWaited(part) || (this.isSentWhole(part) && this.#lifecycle.isInForeground);
         const unseen = needsLook ? await failureOf(this.#look()) : undefined;
         if (unseen) this.markWaited(part);
@@ -302,7 +288,7 @@ export class CardSaves extends ChangedCard {
         if (!values) {
           failed.add(part);
           failure = unseen ?? failure;
-          // Another phone has saved newer values: the card loads again to show them.
+          // Newer words stand there: they are to be seen.
           isChanged ||= !unseen;
           continue;
         }
@@ -321,13 +307,13 @@ export class CardSaves extends ChangedCard {
         this.#failed.value = new Set([...this.#failed.peek(), ...failed]);
         this.#settleFailures();
       });
-      // Written at once, so that unsent changes are offered the next time even if the user leaves now.
+      // Whoever leaves now comes back to all that the service doesn't have.
       if (this.waiting.parts.peek().size > 0) await this.#draft.flush();
     }
     return { isChanged, membershipMessage, refusals, failure };
   }
 
-  /** Loads what other phones have changed in the card. */
+  /** What was done to the card elsewhere. */
   async #look(): Promise<void> {
     const mark = this.mark;
     const data = await fetchEditorData(this.#api, this.known);
@@ -337,7 +323,7 @@ export class CardSaves extends ChangedCard {
     });
   }
 
-  /** Returns the error when it has failed. */
+  /** Gives why it failed. */
   async #send(part: CardPart, values: JsonObject): Promise<unknown> {
     const error = await this.#request(part, values).then(
       () => undefined,
@@ -359,7 +345,7 @@ export class CardSaves extends ChangedCard {
     else await this.#api.savePage(splitCardPagePatch(values), options);
   }
 
-  /** For "恢复": brings back the offered changes, except where the user has typed something newer. */
+  /** "恢复": under what was typed since. */
   restore(): void {
     this.takeOffered();
     this.#keepDraft();
@@ -371,7 +357,7 @@ export class CardSaves extends ChangedCard {
     this.#keepDraft();
   }
 
-  /** Stores all changes that the service may not have on the phone. */
+  /** The phone keeps everything that the service may not have. */
   #keepDraft(): void {
     if (this.#isOver) return;
     const parts = this.unsent;

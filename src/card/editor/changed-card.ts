@@ -31,30 +31,22 @@ import type { CardEditorData } from './editor-data.ts';
 // 4. Saved: it stays in `#arrived` until a newer reply contains it. Refused: `#refused` keeps it for its
 //    form. No answer: it waits again, and `tried` remembers that the service may have it.
 
-/** The user's own card as the editor shows it: the service's newest reply with all later changes in it. */
+/** The own card as the user has left it: what the service last said, with all that was changed since laid over it. */
 export class ChangedCard {
-  /**
-   * Unsaved changes that the user has to restore or discard: those of an earlier visit, and those that would
-   * replace a newer value of another phone.
-   */
+  /** From the phone's storage, or failed before the editor was opened again: until the user decides. */
   protected readonly offered = new ChangeLayer();
-  /**
-   * Saved changes that the newest reply doesn't contain yet. While a form is open, its older and its refused
-   * changes are here too.
-   */
+  /** The service has them; what is shown of it doesn't, or a form still stands open over them. */
   readonly #arrived = new ChangeLayer();
   readonly #sending = new ChangeLayer();
   protected readonly waiting = new ChangeLayer();
-  /** Parts whose form is open, and how many such forms: what is typed there must not change by itself. */
+  /** Parts whose form is open: nothing is to change under the writer's finger. */
   readonly #held = new Map<CardPart, number>();
-  /** Changes that the service has refused. Only their form shows them, so that the user can correct them. */
+  /** The service won't have them: they stand in their form alone, to be corrected, also when it is opened again. */
   readonly #refused = new ChangeLayer();
   readonly #data = signal<CardEditorData | undefined>(undefined);
-  /** The newest reply may lack the last save of these parts: they are read from the reply before it. */
+  /** Parts of which the newest reply may not know the last save are read from the one before. */
   readonly #former = signal<ReadonlyMap<CardPart, CardEditorData>>(new Map());
-  /**
-   * Counts saves and other changes of the card. A reply that was requested before one of them may lack it.
-   */
+  /** Counts what has arrived: a reply that was asked for earlier doesn't know of it. */
   #arrivals = 0;
   readonly #arrivedAs = new Map<CardPart, number>();
 
@@ -63,7 +55,7 @@ export class ChangedCard {
     return this.#data.peek();
   }
 
-  /** Read it before requesting the card, and pass it to `take` with the reply. */
+  /** To be had before a reply is asked for, and given with it. */
   get mark(): number {
     return this.#arrivals;
   }
@@ -72,7 +64,7 @@ export class ChangedCard {
     return ++this.#arrivals;
   }
 
-  /** Takes over a new reply. `mark` was read before its request. */
+  /** The newest reply of the service, and the `mark` from before it was asked for. */
   take(data: CardEditorData, mark: number): void {
     const isOld = (part: CardPart) =>
       this.#sending.peek(part).size > 0 || (this.#arrivedAs.get(part) ?? 0) > mark;
@@ -91,10 +83,7 @@ export class ChangedCard {
     });
   }
 
-  /**
-   * The new reply contains all saves of this part, and maybe changes of other phones: the user's later
-   * changes are based on it from now on.
-   */
+  /** The reply holds all that has arrived of that part, and maybe more: lists that are being changed go on from it. */
   #goOnFrom(part: CardPart): void {
     const known = this.#serviceValues(part);
     const [arrived, waiting] = [this.#arrived.peek(part), this.waiting.peek(part)];
@@ -123,7 +112,7 @@ export class ChangedCard {
     );
   }
 
-  /** Offers changes that would replace a newer value of another phone, but not while their form is open. */
+  /** Words that would take the place of newer ones wait for the user to decide, but not while they are being typed. */
   #setAside(part: CardPart): void {
     if (this.#held.has(part)) return;
     const overtaken = this.#overtaken(part);
@@ -131,10 +120,7 @@ export class ChangedCard {
     this.offered.add(part, overtaken);
   }
 
-  /**
-   * Whether saving this part also sends values that the user hasn't changed, such as the other rows of a
-   * list: another phone may have changed those.
-   */
+  /** Whether more than what was typed goes out with that part: it may have been changed elsewhere. */
   protected isSentWhole(part: CardPart): boolean {
     return part === 'share' || [...this.waiting.peek(part).values()].some(isList);
   }
@@ -143,7 +129,7 @@ export class ChangedCard {
     return [...this.waiting.peek(part).values()].some(({ tried }) => tried !== undefined);
   }
 
-  /** Notes that the changes of this part could not be sent. Until they can, another phone may change it. */
+  /** That part can't be sent now. By the time it can, something else may stand there. */
   protected markWaited(part: CardPart): void {
     this.waiting.set(
       part,
@@ -151,7 +137,7 @@ export class ChangedCard {
     );
   }
 
-  /** Restores the offered changes, to be saved. Newer ones that wait or are being sent count more. */
+  /** The offered words wait again: under those that wait, and not in place of those that are on their way. */
   protected takeOffered(): void {
     batch(() => {
       for (const [part, changes] of this.offered.parts.peek()) {
@@ -165,14 +151,14 @@ export class ChangedCard {
     });
   }
 
-  /** Drops offered and failed changes whose values the service has already, whoever has saved them. */
+  /** What the service has already, whoever brought it there, needs no sending. */
   protected dropKnown(failed: Iterable<CardPart>): void {
     if (!this.#data.peek()) return;
     for (const part of this.offered.parts.peek().keys()) this.#dropKnownOf(this.offered, part);
     for (const part of failed) this.#dropKnownOf(this.waiting, part);
   }
 
-  /** For a deleted block it drops all changes. */
+  /** Of a block that is no more, nothing stays. */
   #dropKnownOf(layer: ChangeLayer, part: CardPart): void {
     const isThere = typeof part === 'string' || this.#data.peek()?.blockById(part) !== undefined;
     layer.set(part, isThere ? stillNew(layer.peek(part), this.#serviceRecord(part)) : noChanges);
@@ -182,7 +168,7 @@ export class ChangedCard {
     return this.#former.value.get(part) ?? this.#data.value;
   }
 
-  /** The part as the service has last sent it. */
+  /** What the service last said of that part. */
   #serviceRecord(part: CardPart): JsonObject {
     const data = this.#dataOf(part);
     if (typeof part === 'number') return asJsonMap(data?.blockById(part)?.json);
@@ -196,20 +182,20 @@ export class ChangedCard {
     return untracked(() => new Map(valuesByPath(this.#serviceRecord(part))));
   }
 
-  /** The part as the editor shows it: the service's record with all later changes in it. */
+  /** That part as the user has left it: what the service said, with all that was changed since. */
   recordOf(part: CardPart): JsonObject {
     const layers = [this.#arrived, this.#sending, this.waiting].map((layer) => layer.of(part));
     return overlaid(this.#serviceRecord(part), layers.reduce(layOver));
   }
 
-  /** The part with only what is saved. Another phone may have changed it since. */
+  /** What the service has of that part, unless it was changed elsewhere. */
   savedOf(part: CardPart): JsonObject {
     return untracked(() =>
       overlaid(this.#serviceRecord(part), without(this.#arrived.peek(part), this.#refused.peek(part))),
     );
   }
 
-  /** Call it when a form opens: what is typed there stays as it is. Returns the function that ends this. */
+  /** While a form is open, its words stay as they were typed. Gives back what ends that. */
   hold(part: CardPart): () => void {
     if (!this.#held.has(part)) this.#arrived.add(part, this.#refused.peek(part));
     this.#held.set(part, (this.#held.get(part) ?? 0) + 1);
@@ -221,12 +207,12 @@ export class ChangedCard {
       }
       this.#held.delete(part);
       this.#setAside(part);
-      // Without the form, the editor shows what visitors see: nothing that was refused.
+      // From here on the card shows what visitors get.
       this.#arrived.set(part, without(this.#arrived.peek(part), this.#refused.peek(part)));
     };
   }
 
-  /** `values` has only the changed fields, and in "config" only the changed settings. */
+  /** Of "config", only the changed settings are given. */
   change(part: CardPart, values: JsonObject): void {
     const changes = new Map<string, Change>(
       valuesByPath(values).map(([path, value]) => [
@@ -241,10 +227,7 @@ export class ChangedCard {
     });
   }
 
-  /**
-   * The user corrects one of the refused changes. The others are sent again too, as they may have been
-   * refused only because of that one.
-   */
+  /** One of these is being corrected: the others may have been refused for its sake alone. */
   #sendAgain(part: CardPart, refused: Changes): void {
     const shown = [...this.#arrived.peek(part)].filter(([path]) => refused.has(path));
     this.waiting.addBelow(part, without(new Map(shown), this.waiting.peek(part)));
@@ -267,13 +250,10 @@ export class ChangedCard {
     return arrived ? arrived.before : this.#serviceValues(part).get(path);
   }
 
-  /**
-   * Call it when the user has deleted a picture: it is taken out of all changed lists too, so that captions
-   * stay with their pictures.
-   */
+  /** The user has deleted a picture on the service: words at the others stay with them. */
   imageDeleted(id: number, isGone: RowTest): void {
     batch(() => {
-      // What is typed before the next reply comes is based on the list without the picture.
+      // Whoever types before the next reply is there types into what is left.
       const data = untracked(() => this.#dataOf(id))?.withoutImage(id, isGone);
       if (data) this.#former.value = new Map(this.#former.peek()).set(id, data);
       for (const layer of [this.offered, this.#refused, this.#arrived, this.#sending, this.waiting]) {
@@ -282,26 +262,20 @@ export class ChangedCard {
     });
   }
 
-  /**
-   * Call it when the whole card was replaced, as by an older version: saved and refused changes belong to the
-   * former card.
-   */
+  /** The whole card was replaced: what was typed before it belongs to the card that was. */
   giveWay(): void {
     this.#arrived.clear();
     this.#refused.clear();
   }
 
-  /** Call it when a block was deleted: its changes are dropped. */
+  /** The block is no more, and nothing is to be saved of it. */
   forget(id: number): void {
     batch(() => {
       for (const layer of [this.offered, this.#refused, this.#arrived, this.waiting]) layer.take(id);
     });
   }
 
-  /**
-   * Moves the waiting changes of a part to `#sending`, and returns their values for the request. `undefined`
-   * when all of them would replace newer values of another phone.
-   */
+  /** What waits of that part goes out now. Gives it as the service is to have it; nothing when it all has to wait. */
   protected send(part: CardPart): JsonObject | undefined {
     const known = this.#serviceValues(part);
     const waiting = this.waiting.peek(part);
@@ -318,9 +292,7 @@ export class ChangedCard {
     return recordOf([...sent].map(([path, { value }]) => [path, value]));
   }
 
-  /**
-   * Call it when the request for a part has ended. Changes that were neither saved nor refused wait again.
-   */
+  /** The request for that part has ended. What was neither taken nor refused waits again. */
   protected settle(part: CardPart, fate: 'arrived' | Fate): void {
     const known = this.#serviceValues(part);
     batch(() => {
@@ -338,7 +310,7 @@ export class ChangedCard {
     });
   }
 
-  /** All changes that the service may not have, by their part. */
+  /** All that the service may not have, by its part. */
   protected get unsent(): ReadonlyMap<CardPart, Changes> {
     const parts = new Map<CardPart, Changes>();
     for (const layer of [this.offered, this.#sending, this.waiting]) {
@@ -350,29 +322,26 @@ export class ChangedCard {
   }
 }
 
-/** How many sent values are remembered for a setting. The service can hardly have an older one. */
+/** More than any of them that the service may still have. */
 const mostTried = 20;
 
-/** The change as it is sent, merged with the service's value. From now on the service may have it. */
+/** As it goes out: with what was changed elsewhere. From then on the service may have it. */
 function asSent(change: Change, theirs: unknown): Change {
   const value = applied(change, theirs);
   return { value, before: change.before, tried: [...(change.tried ?? []), value].slice(-mostTried) };
 }
 
-/** A saved change as the base for later ones, even while the newest reply still has the `old` value. */
+/** The service has it: newer words begin with it, also while the known reply, `old`, is from before. */
 const asGround = ({ value }: Change, old: unknown): Change =>
   Array.isArray(value) ? { value, before: value, tried: [old] } : { value, before: value };
 
-/** The same change, applied to the newest list. */
+/** The same wish, made of the newest list. */
 const rebased = (change: Change, theirs: unknown): Change => ({
   value: applied(change, theirs),
   before: Array.isArray(theirs) ? theirs : [],
 });
 
-/**
- * Updates a change of a text or a choice to the new reply, which has `theirs`. One that has waited keeps its
- * old `before`: it shows whether another phone has changed the value meanwhile.
- */
+/** A text or a choice of which the newest reply tells what stands there. What has waited still goes by the older one. */
 function retyped(change: Change, theirs: unknown): Change {
   const { value, before, tried } = change;
   const isTyped = !isSameValue(value, before) || tried?.some((sent) => isSameValue(sent, theirs));

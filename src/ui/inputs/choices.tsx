@@ -3,7 +3,7 @@ import { darkenColour, parseHexColorOrInk } from '../look/colours.ts';
 import css from './choices.module.css';
 import { useGroupName } from './field-name.ts';
 
-/** Values with their labels, in order: a Map or a list of pairs. */
+/** Values with their labels, in order: a Map or a list of pairs. No value may be there twice: it tells choices apart. */
 export type Options<T> = Iterable<readonly [T, string]>;
 
 interface ChoiceProps<T extends string | number> {
@@ -77,7 +77,7 @@ export function RadioOptionTiles<T extends string | number>(props: ChoiceProps<T
 interface ChoiceGroupProps<T extends string | number> extends ChoiceProps<T> {
   readonly class: string | undefined;
   readonly choiceClass: string | undefined;
-  /** Choosing closes the group at once: so the arrow keys only move the focus. */
+  /** A choice opens something else at once, such as another tab: so the arrow keys only move the focus. */
   readonly leadsOn?: boolean;
   /** Drawn behind the choices. */
   readonly children?: ComponentChildren;

@@ -1,12 +1,6 @@
-/** The orders of a search, as they are offered. */
-export const feedSorts = [
-  ['random', '随机'],
-  ['likes', '点赞最多'],
-  ['favorites', '收藏最多'],
-  ['time', '最新'],
-] as const;
+import type { SortMode } from '../ui/inputs/choices.tsx';
 
-export type FeedSort = (typeof feedSorts)[number][0];
+export type FeedSort = SortMode;
 
 /** The parameters of an image search. */
 export interface FeedQuery {

@@ -1,6 +1,6 @@
 import { useEffect } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
-import { pickDay } from '../../state/pick-day.ts';
+import { pickDayKey } from '../../state/pick-day.ts';
 import { handleMiniAppApiError } from '../../state/screen-recovery.ts';
 import { useMissing, useScreenState } from '../../state/use-screen-state.ts';
 import { ActionPillButton, ChipWrap } from '../../ui/inputs/buttons.tsx';
@@ -64,7 +64,7 @@ function TodoEditorSheet({ create, close }: TodoEditorSheetProps) {
   useMissing(() => void state.loadBookingChoices());
 
   const pickDueDay = async () => {
-    const day = await pickDay(deps.clock, state.dueDay.value);
+    const day = await pickDayKey(deps.clock, state.dueDay.value);
     if (day) state.setDueDay(day);
   };
   const pickTime = async () => {

@@ -1,5 +1,6 @@
+import { sortModes } from '../../ui/inputs/choices.tsx';
 import { jsonIntOrNull } from '../../values/json.ts';
-import { type FeedSort, feedSorts } from '../feed-query.ts';
+import type { FeedSort } from '../feed-query.ts';
 
 /** The search that a link to the gallery asks for. */
 export interface GalleryLink {
@@ -13,6 +14,6 @@ export function readGalleryLink(query: URLSearchParams): GalleryLink {
   return {
     keyword: (query.get('q') ?? '').trim(),
     tagIds: tags.split(',').flatMap((id) => jsonIntOrNull(id) ?? []),
-    sort: feedSorts.find(([sort]) => sort === query.get('sort'))?.[0] ?? 'random',
+    sort: sortModes.find(([sort]) => sort === query.get('sort'))?.[0] ?? 'random',
   };
 }

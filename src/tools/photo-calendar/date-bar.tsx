@@ -1,5 +1,5 @@
 import { Pressable } from '../../ui/inputs/buttons.tsx';
-import { pickDayKey } from '../../ui/inputs/date-time-pickers.tsx';
+import { showDayPicker } from '../../ui/inputs/date-time-pickers.tsx';
 import { type IconCommands, icons, PathIcon } from '../../ui/look/icons.tsx';
 import { CardBox } from '../../ui/pages/cards.tsx';
 import { calendarDateText, placeTitle } from './calendar-texts.ts';
@@ -12,7 +12,7 @@ export function DateBar({ state, onPickPlace }: { state: PhotoCalendarState; onP
   const date = state.date.value;
   const today = state.today.value;
   const pickDate = async () => {
-    const picked = await pickDayKey(date, { today });
+    const picked = await showDayPicker(date, { today });
     if (picked && state.isShown) await state.showDate(picked);
   };
   return (

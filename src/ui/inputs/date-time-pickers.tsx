@@ -15,7 +15,7 @@ interface DayOptions {
 }
 
 /** Lets the user choose a day; days are "YYYY-MM-DD". Resolves to `undefined` when dismissed. */
-export function pickDayKey(initialDay: string, options: DayOptions): Promise<string | undefined> {
+export function showDayPicker(initialDay: string, options: DayOptions): Promise<string | undefined> {
   const { today, firstDay = '' } = options;
   const year = Number(today.slice(0, 4));
   const first = isDay(firstDay) ? firstDay : `${year - 3}-01-01`;

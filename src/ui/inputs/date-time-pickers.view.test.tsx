@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { layers } from '../layers/layer-stack.ts';
 import { LayerHost } from '../layers/layers.tsx';
 import { dragFinger, showView } from '../layers/show-view.ts';
-import { pickClockTime, pickDayKey } from './date-time-pickers.tsx';
+import { pickClockTime, showDayPicker } from './date-time-pickers.tsx';
 
 const today = '2026-05-12';
 const tap = (testId: string) => userEvent.click(page.getByTestId(testId).last());
@@ -18,7 +18,7 @@ afterEach(() => {
 });
 
 test('a day is chosen by a tap, after arrows, a swipe, or the choice of a month', async () => {
-  const day = pickDayKey('', { today });
+  const day = showDayPicker('', { today });
   await isMonth('2026年5月');
   await tap('month-next');
   await isMonth('2026年6月');
@@ -38,7 +38,7 @@ test('a day is chosen by a tap, after arrows, a swipe, or the choice of a month'
 });
 
 test('the keys move by days, weeks and months, within the bounds', async () => {
-  const day = pickDayKey('2026-05-31', { today, firstDay: '2026-05-20' });
+  const day = showDayPicker('2026-05-31', { today, firstDay: '2026-05-20' });
   await expect.element(page.getByTestId('day-2026-05-31')).toHaveFocus();
   await expect.element(page.getByTestId('day-2026-05-19')).toBeDisabled();
   await expect.element(page.getByTestId('month-previous')).toBeDisabled();
@@ -51,7 +51,7 @@ test('the keys move by days, weeks and months, within the bounds', async () => {
 });
 
 test('the arrow keys lead to any month, and Enter takes it', async () => {
-  const day = pickDayKey('2026-05-20', { today });
+  const day = showDayPicker('2026-05-20', { today });
   await expect.element(page.getByTestId('day-2026-05-20')).toHaveFocus();
   await tap('month-title');
   await userEvent.keyboard('{Tab}{Tab}{ArrowRight}{ArrowRight}{ArrowRight}{Enter}');
@@ -62,7 +62,7 @@ test('the arrow keys lead to any month, and Enter takes it', async () => {
 });
 
 test('a day outside the bounds opens the calendar at the nearest one', async () => {
-  const day = pickDayKey('2020-01-01', { today });
+  const day = showDayPicker('2020-01-01', { today });
   await isMonth('2023年1月');
   layers.back();
   expect(await day).toBeUndefined();

@@ -6,6 +6,8 @@ import {
   ChoicePill,
   RadioOptionTiles,
   SegmentedChoice,
+  type SortMode,
+  SortModeSelector,
   TagChipView,
   ToggleChip,
   WatermarkModeChoice,
@@ -36,6 +38,7 @@ const reasons = [
   ['other', longText],
 ] as const;
 const chosen = signal<string>('now');
+const sort = signal<SortMode>('random');
 const mode = signal('none');
 const on = signal(true);
 const choose = (value: string) => {
@@ -59,7 +62,12 @@ export default function Choices() {
       <SegmentedChoice {...shared} />
       <SegmentedChoice {...shared} fillWidth />
       <SegmentedChoice {...shared} look="compact" />
-      <SegmentedChoice {...shared} look="sliding" />
+      <SortModeSelector
+        value={sort.value}
+        onSelect={(value) => {
+          sort.value = value;
+        }}
+      />
       <WatermarkModeChoice
         {...watermark}
         onSelect={(value) => {

@@ -1,5 +1,5 @@
 import { signal } from '@preact/signals';
-import { pickClockTime, pickDayKey } from '../inputs/date-time-pickers.tsx';
+import { pickClockTime, showDayPicker } from '../inputs/date-time-pickers.tsx';
 import { FieldGroup, FieldPair, PickerField } from '../inputs/form-rows.tsx';
 import { icons } from '../look/icons.tsx';
 
@@ -11,7 +11,7 @@ const today = '2026-05-12';
 
 export default function Pickers() {
   const chooseDay = async (firstDay?: string) => {
-    day.value = (await pickDayKey(day.value, { today, firstDay })) ?? day.value;
+    day.value = (await showDayPicker(day.value, { today, firstDay })) ?? day.value;
   };
   const chooseTime = async (isEnd: boolean) => {
     time.value = (await pickClockTime(time.value, { isEnd })) ?? time.value;

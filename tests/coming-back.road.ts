@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { inFront, startTavlo } from './tavlo.ts';
+import { inFront, leaveAndReturn, startTavlo } from './tavlo.ts';
 
 const tapAll = async (page: Page, ...ids: string[]) => {
   for (const id of ids) await inFront(page, id).tap();
@@ -28,15 +28,6 @@ test('what was saved in the app stands on the web page beneath it, and back lead
   await page.keyboard.press('Escape');
   await inFront(page, 'bk-home').waitFor();
 });
-
-/** To another app and back. */
-const leaveAndReturn = (page: Page) =>
-  page.evaluate(() => {
-    for (const value of ['hidden', 'visible']) {
-      Object.defineProperty(document, 'visibilityState', { value, configurable: true });
-      document.dispatchEvent(new Event('visibilitychange'));
-    }
-  });
 
 test('who comes back sees what another phone has changed, where they were and with what they had typed', async () => {
   const { openApp } = await startTavlo({ now: '2026-10-02T09:00:00+08:00' });

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { startTavlo } from './tavlo.ts';
+import { leaveAndReturn, startTavlo } from './tavlo.ts';
 
 const imageId = '202609180009';
 
@@ -24,6 +24,7 @@ test('what somebody does reaches the bell of whom it concerns, and is gone from 
   await other.getByTestId('detail-expand').tap();
   await other.getByTestId('detail-like').tap();
   await other.getByTestId('detail-follow').tap();
+  await leaveAndReturn(second);
   for (const page of [phone, second]) {
     await expect.poll(() => bell(page).textContent()).toBe(String(before + 2));
   }
@@ -34,6 +35,7 @@ test('what somebody does reaches the bell of whom it concerns, and is gone from 
   await follow.getByText('已互关').waitFor();
   await phone.getByTestId(`notification-work-${imageId}`).first().tap();
   await phone.getByTestId('detail-close').tap();
+  await leaveAndReturn(second);
   for (const page of [phone, second]) await expect.poll(() => bell(page).count()).toBe(0);
 
   const seen = await openNotifications(second, '九号影棚 关注了你');

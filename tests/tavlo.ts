@@ -213,6 +213,15 @@ export async function pullDown(page: Page, distance: number): Promise<void> {
   await touch('touchEnd');
 }
 
+/** Goes to another app and comes back: the app then asks for what is new, which it otherwise does now and then. */
+export const leaveAndReturn = (page: Page) =>
+  page.evaluate(() => {
+    for (const value of ['hidden', 'visible']) {
+      Object.defineProperty(document, 'visibilityState', { value, configurable: true });
+      document.dispatchEvent(new Event('visibilitychange'));
+    }
+  });
+
 /** An uncaught error in the app fails the road that met it. */
 function failOnErrors(context: BrowserContext, page: Page): void {
   const errors: Error[] = [];

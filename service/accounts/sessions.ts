@@ -194,7 +194,7 @@ export class Sessions {
     return chosen.length;
   }
 
-  /** Deletes what is known of users who have left, but for the reason that their devices are told. */
+  /** Deletes all data of users who have left, except the reason why their devices are signed out. */
   forget(hasLeft: HasLeft): void {
     const device: Device = { type: 'phone', os: '', browser: '', location: '' };
     this.#data.sessions = this.#data.sessions.map((session) => {

@@ -10,7 +10,10 @@ const stamp = new RegExp(
   `(?:(?<=^|\\n)${writer} +)?(?:(?:${day}|(昨天|前天))\\s+${clock}(?::\\d{2})?|(?<![\\d:])\\d{1,2}:\\d{2}:\\d{2}|\\[(?:今天 ?)?\\d{1,2}:\\d{2}\\])(?:\\]? *${writer}(?= ?:))?`,
   'g',
 );
-/** A line with sender and time above a copied message: "林晚 下午3:12", or "林晚 5/12 15:12" on that day. */
+/**
+ * A line with sender and time above a copied message, such as "林晚 下午3:12". One with a date, as in
+ * "林晚 5/12 15:12", counts only if that is today.
+ */
 const chatLine = new RegExp(
   `(?<=^|\\n)(?=[^\\n\\d:]{0,11}\\p{L})(${writer}) *(?:${day} *)?${clock}(?= *\\n)`,
   'gu',

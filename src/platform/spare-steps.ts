@@ -78,7 +78,7 @@ class SpareSteps {
     else this.#listener?.();
   }
 
-  /** Returns how many entries back that is. */
+  /** Notes the number of the entry that is now the present one. Returns how many entries back that is. */
   #moveTo(number: number): number {
     const steps = this.#number - number;
     this.#number = number;

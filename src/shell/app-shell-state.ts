@@ -254,8 +254,8 @@ export class AppShellState extends ScreenState implements PathOpener {
     this.#isDrawerOpen.value = false;
     void this.#forUser(path, () => {
       if (this.#opensAsPage(path, options)) return;
-      // Uploads and settings open over what shows now, sheets included. Other pages close first only if one
-      // of these two is open already.
+      // Uploads and settings open over what is shown, even over a sheet, unless one of them is open already.
+      // For any other path, what lies over its place closes first.
       if (!this.#isAction(path) || this.actions.isOpen) this.#makeWayFor(path, options);
       this.open(path, options);
     });

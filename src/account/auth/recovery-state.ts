@@ -5,9 +5,7 @@ import { type CodeFlowApp, CodeFlowState } from './code-flow-state.ts';
 
 export type RecoveryStep = 'choose' | 'verify' | 'reset' | 'manual' | 'done';
 
-/**
- * Error codes after which the flow token is no longer valid: the user starts again, and the message stays.
- */
+/** Error codes after which the user starts again at the first step. The message stays. */
 const flowEnded = new Set(['code_expired', 'flow_expired', 'recover_blocked']);
 
 /** Lets users who have forgotten their password back in: by a code, or by a request to the support staff. */

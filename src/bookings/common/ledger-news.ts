@@ -3,9 +3,9 @@ import { News } from '../../state/news.ts';
 const news = new News();
 
 /**
- * Tells every shown screen of the ledger that the service has taken a change of orders, events, money,
- * to-dos or days, so that each loads again and all agree. A screen that loads again anyway passes itself as
- * `by`, and is not told.
+ * Tells every open screen of the ledger, also those behind another one, that the service has taken a change
+ * of orders, events, money, to-dos or days: each loads again, so that all agree. A screen that loads again
+ * anyway passes itself as `by`, and is not told.
  */
 export const tellLedgerChanged = (by?: object): void => news.tell(undefined, by);
 

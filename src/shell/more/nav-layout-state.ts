@@ -31,7 +31,7 @@ export class NavLayoutState extends ScreenState {
   #recent: Arrange[] = [];
   #check: ReturnType<typeof setTimeout> | undefined;
 
-  /** With `lastVisit` it begins as it was then. */
+  /** With `lastVisit` it begins with the layout of that visit. */
   constructor(api: ApiClient, lastVisit?: Pick<LastVisit, 'recall' | 'keep'>) {
     super();
     this.#api = api;
@@ -50,7 +50,7 @@ export class NavLayoutState extends ScreenState {
     clearTimeout(this.#check);
   }
 
-  /** A failure leaves what was known. */
+  /** After a failure the known layout stays. */
   async load(): Promise<void> {
     try {
       await this.#fetch();
@@ -150,6 +150,6 @@ function listsOf({ order, pinned, hidden }: PageOrder): JsonObject {
   return { order, pinned: inOrder(pinned), hidden: inOrder(hidden) };
 }
 
-/** The lists say the same; in which order the pinned and hidden ones are named plays no part. */
+/** Whether both have the same lists; the order of pinned and hidden entries doesn't matter. */
 const isSame = (one: PageOrder, other: PageOrder) =>
   JSON.stringify(listsOf(one)) === JSON.stringify(listsOf(other));

@@ -30,8 +30,7 @@ export const rangeText = (start: CalendarTimePoint | undefined, end: CalendarTim
 /** With at most one decimal, halves away from zero. */
 export function formatAltitude(degrees: number): string {
   const tenths = Math.sign(degrees) * Math.round(Math.abs(degrees) * 10);
-  // Adding 0 turns -0 into 0, which would read "-0".
-  return `${tenths / 10 + 0}°`;
+  return `${tenths / 10}°`;
 }
 
 export const formatThreshold = (degrees: number): string => String(degrees);

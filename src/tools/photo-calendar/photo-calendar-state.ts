@@ -92,7 +92,7 @@ export class PhotoCalendarState extends ScreenState {
       found = (await this.#lastPlace()) ?? (await this.#defaultPlace());
     } catch (error) {
       if (!(error instanceof ApiError)) throw error;
-      // After other failures the user is asked for a place.
+      // A temporary failure is shown. After any other the user is asked for a place.
       if (error.mayPass) failure = error.message;
     }
     // The user may have chosen a place meanwhile.

@@ -1,4 +1,7 @@
-/** The encodings that a code can name, by their numbers. The others are rare, and guessed. */
+/**
+ * The encodings that a code can name, by their numbers. UTF-8 is missing, as it is tried first anyway; the
+ * others are rare, and guessed.
+ */
 const named: Readonly<Record<number, string>> = {
   1: 'iso-8859-1',
   3: 'iso-8859-1',

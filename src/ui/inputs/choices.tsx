@@ -91,7 +91,7 @@ export function RadioOptionTiles<T extends string | number>(props: ChoiceProps<T
 interface ChoiceGroupProps<T extends string | number> extends ChoiceProps<T> {
   readonly class: string | undefined;
   readonly choiceClass: string | undefined;
-  /** Choosing closes the group at once: so the arrow keys only move the focus. */
+  /** A choice opens something else at once, such as another tab: so the arrow keys only move the focus. */
   readonly leadsOn?: boolean;
   /** Drawn behind the choices. */
   readonly children?: ComponentChildren;

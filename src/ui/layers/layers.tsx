@@ -178,8 +178,8 @@ function useReturnTo(isInFront: boolean, listener: ReturnListener): void {
 const titleId = (layer: Layer) => `layer-title-${layer.id}`;
 
 /**
- * For a layer, or the screen below all: only what lies on top can be focused and read. Below a page that needs no
- * `inert`, because a page hides what it covers: changing it makes the browser visit every element within.
+ * For a layer, or the screen below all: only what lies on top can be focused and read. What a page covers is
+ * hidden anyway, and gets no `inert`: changing that makes the browser visit every element within.
  */
 function attributesBelow({ id, leaving }: Pick<Layer, 'id' | 'leaving'>) {
   if (leaving) return { 'data-below': 'leaving' };

@@ -103,7 +103,7 @@ function Guesses({ screen, item, tree }: TagViewProps) {
   );
 }
 
-/** Redrawn only when the service's suggestion or configuration changes. */
+/** Reads only what the picker needs of the picture, so that other changes of it don't redraw the tags. */
 function ItemTagPicker(props: TagViewProps & { readonly onToggle: (tagId: number) => void }) {
   const { screen, item, tree, onToggle } = props;
   const { actions, queue } = screen;

@@ -252,7 +252,10 @@ export class UploadQueue {
     return [];
   }
 
-  /** Without a membership the service keeps no untouched files: open pictures are published without them. */
+  /**
+   * Without a membership the service keeps no untouched files: unfinished pictures are published without
+   * them.
+   */
   retryWithoutOriginals(): void {
     this.messages.clearGateError();
     for (const item of this.items.peek()) {

@@ -23,9 +23,14 @@ const festival = {
 /** A service that keeps events, and a phone that opens their editor. */
 async function openService() {
   const events = new Map<number, JsonObject>([[4, festival]]);
-  /** Replaces the reply to a save, which has arrived. */
-  const service = { events, answerSave: undefined as (() => Promise<TestAnswer>) | undefined };
+  const service = {
+    events,
+    isReachable: true,
+    /** Replaces the reply to a save, which has arrived. */
+    answerSave: undefined as (() => Promise<TestAnswer>) | undefined,
+  };
   const { app, phone, recovered } = await testApp(({ method, url, json }) => {
+    if (!service.isReachable) return { fault: 'socket' };
     const id = Number(url.pathname.split('/')[4] ?? 0);
     if (url.pathname.endsWith('/home')) return { json: { ok: true, events: [...events.values()] } };
     if (method === 'DELETE') return { json: { ok: events.delete(id) } };
@@ -171,6 +176,17 @@ test('an event that its answer leaves out is asked for, and without any no form 
   service.answerSave = async () => ({ json: { ok: true } });
   expect(await editor.save()).toBe(4);
   editor.close();
+
+  // It is saved, even if it can't be loaded after that.
+  const again = await open({ eventId: 4 });
+  again.note.value = '改时间';
+  service.answerSave = async () => {
+    service.isReachable = false;
+    return { json: { ok: true } };
+  };
+  expect(await again.save()).toBe(4);
+  again.close();
+  service.isReachable = true;
 
   const missing = await open({ eventId: 5 });
   expect(missing.isReady.value).toBe(false);

@@ -127,13 +127,16 @@ export class EventsApi {
     return [...(eventId === undefined ? [] : asJsonMapList(standalone)), ...orders.flat()];
   }
 
-  /** Adds an event, or changes the one with that id; gives it as the service keeps it now. */
+  /**
+   * Adds an event, or changes the one with that id. Gives it as the service keeps it now; empty when only the save has
+   * got through.
+   */
   async saveEvent(eventId: number | undefined, body: JsonObject, today: string): Promise<JsonObject> {
     const [method, path] = eventId === undefined ? ['POST', 'events'] : ['PUT', `events/${eventId}`];
     const reply = await this.#client.requestJson(method!, `${root}/${path}`, { body });
     // Some replies leave out the event.
     const isTold = eventId === undefined || tells(reply, 'event');
-    return isTold ? recordOf(reply, 'event') : this.fetchEventRecord(eventId, today);
+    return isTold ? recordOf(reply, 'event') : this.fetchEventRecord(eventId, today).catch(() => ({}));
   }
 
   deleteEvent(eventId: number): Promise<JsonObject> {

@@ -474,6 +474,18 @@ test('an order that its answer leaves out is asked for, and without any no form 
   expect([editor.errorText.value, ledger.book.get(7)?.note]).toEqual(['', '三号馆']);
   editor.close();
 
+  // It is saved, even if it can't be loaded after that.
+  const again = await open({ bookingId: 7 });
+  again.form.change('note', '四号馆');
+  ledger.answerSave = async () => {
+    ledger.isReachable = false;
+    return { json: { ok: true } };
+  };
+  await again.save();
+  expect([again.errorText.value, ledger.book.get(7)?.note]).toEqual(['', '四号馆']);
+  again.close();
+  ledger.isReachable = true;
+
   const missing = await open({ bookingId: 8 });
   expect(missing.isReady.value).toBe(false);
   missing.close();

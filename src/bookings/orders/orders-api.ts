@@ -39,11 +39,12 @@ export class OrdersApi {
     return readOrderDetails(await this.fetchOrder(id));
   }
 
-  /** Gives the order as the service keeps it now. */
+  /** Gives the order as the service keeps it now; empty when only the save has got through. */
   async saveOrder(id: number | undefined, body: JsonObject): Promise<JsonObject> {
     const reply = await this.#save(ordersPath, id, body);
     // Some replies leave out the order.
-    return id === undefined || tells(reply, 'booking') ? bookingOf(reply) : this.fetchOrder(id);
+    const isTold = id === undefined || tells(reply, 'booking');
+    return isTold ? bookingOf(reply) : this.fetchOrder(id).catch(() => ({}));
   }
 
   async deleteOrder(id: number): Promise<void> {

@@ -45,7 +45,7 @@ const isTested = run(tool('vitest'), ['run', ...folders], { env }) === 0;
 const steps = [
   ['lint and format', isClean, `this mends what it can: npx biome check --write ${places.join(' ')}`],
   ['types', ownErrors.length === 0, 'see above'],
-  ['browsers', isEverywhere, 'see above'],
+  ['browser support', isEverywhere, 'see above'],
   ['tests', isTested, 'see above'],
 ];
 console.log();

@@ -1,14 +1,11 @@
 import { dayStates } from '../../src/bookings/availability/day-states.ts';
+import { dayState } from '../../src/bookings/common/ledger-codes.ts';
 import { addDays, addMonths, daysBetween, formatMonthDayWeekday, isDay } from '../../src/values/days.ts';
 import { badRequest, get, type Json, put, type Route } from '../core/area.ts';
 import { readFlag, readText, readWhole, todayOf, wholeOf } from '../core/read-fields.ts';
 import { isLive } from './events.ts';
 import type { Ledger, Ledgers } from './ledger.ts';
 import type { DayMark } from './ledger-records.ts';
-
-const free = 1;
-const few = 2;
-const full = 3;
 
 /** How far ahead days can be set, today included. */
 const editableDays = 180;
@@ -34,7 +31,7 @@ export function openDaysOf(ledger: Ledger, start: string, end: string): OpenDay[
   const days = new Map<string, OpenDay>();
   if (autoDays.auto) {
     for (const [day, count] of countsByDay(ledger)) {
-      const state = count >= autoDays.full_at ? full : few;
+      const state = count >= autoDays.full_at ? dayState.full : dayState.few;
       days.set(day, { day, state, manual: false, city: '', slot_note: '' });
     }
   }
@@ -90,7 +87,7 @@ export function monthsToShare(text: string | null): number {
 
 function shareText(ledger: Ledger, today: string, months: number, cardAddress: string): string {
   const days = openDaysOf(ledger, today, lastSharedDay(today, months));
-  const open = days.filter(({ state }) => state === free || state === few);
+  const open = days.filter(({ state }) => state === dayState.free || state === dayState.few);
   if (open.length === 0) return '';
   const lines = open.map(({ day, state, city, slot_note }) =>
     [formatMonthDayWeekday(day), dayStates.get(state)?.label, city, slot_note]

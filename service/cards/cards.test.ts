@@ -1,6 +1,8 @@
 import { decodeQR } from 'qr/decode.js';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { dayStates } from '../../src/bookings/availability/day-states.ts';
+import { dayStateOf } from '../../src/card/model/open-days.ts';
 import type { Json } from '../core/area.ts';
 import { startService } from '../test-service.ts';
 
@@ -129,16 +131,21 @@ test('visits and taps of others are counted, those of guests and the own ones ar
 });
 
 test('the ledger and the card tell the same', async () => {
-  const days = ['2026-11-28'];
-  await service.call('PUT', '/api/availability/days', { token: demo, body: { days, state: 3 } });
+  const states = [...dayStates.keys()];
+  for (const state of states) {
+    const days = [`2026-11-2${state}`];
+    await service.call('PUT', '/api/availability/days', { token: demo, body: { days, state } });
+  }
   const { blocks } = await cardOf('linxia');
   const configOf = (type: string) => blocks.find((block) => block.type === type)?.config as Json;
   const [month] = configOf('availability').cal as { label: string; lead: number; cells: Json[] }[];
-  expect([month?.label, month?.lead, month?.cells[27]]).toEqual([
+  expect([month?.label, month?.lead, month?.cells[22]]).toEqual([
     '2026年11月',
     0,
-    { key: 'full', d: 28, past: false },
+    { key: 'full', d: 23, past: false },
   ]);
+  const names = states.map((state) => dayStateOf(month!.cells[19 + state]!)?.name);
+  expect(names).toEqual([...dayStates.values()].map(({ label }) => label));
 
   const calendar = (await get('/api/bookings/calendar?start=2026-11-14&end=2026-12-31', demo)).json;
   const shown = blocks

@@ -1,3 +1,4 @@
+import { shownStates } from '../../src/card/model/open-days.ts';
 import { isLong } from '../../src/images/pixels/size-limit.ts';
 import { addDays, addMonths, monthStart, weekday } from '../../src/values/days.ts';
 import type { Json } from '../core/area.ts';
@@ -94,8 +95,6 @@ const showSchedule: Show = (block) => ({
   ),
 });
 
-const dayKeys: Readonly<Record<number, string>> = { 1: 'open', 2: 'few', 3: 'full', 4: 'rest' };
-
 const showAvailability: Show = ({ config }, { today, openDays }) => {
   const count = Math.min(Math.max(wholeOf(config.months) ?? 2, 1), 3);
   const cal = Array.from({ length: count }, (_, index) => {
@@ -108,7 +107,7 @@ const showAvailability: Show = ({ config }, { today, openDays }) => {
       lead: weekday(first) % 7,
       cells: Array.from({ length: Number(last.slice(8)) }, (_, date) => {
         const day = addDays(first, date);
-        return { key: dayKeys[states.get(day) ?? 0] ?? '', d: date + 1, past: day < today };
+        return { key: shownStates.get(states.get(day) ?? 0)?.key ?? '', d: date + 1, past: day < today };
       }),
     };
   });

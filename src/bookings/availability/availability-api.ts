@@ -8,6 +8,7 @@ import {
   jsonIntOrNull,
   textOrEmpty,
 } from '../../values/json.ts';
+import { dayState } from '../common/ledger-codes.ts';
 
 /** What the user publishes about a day; state 0 deletes it. */
 export interface DayMark {
@@ -17,7 +18,11 @@ export interface DayMark {
 }
 
 const readMarkedDay = ({ state, city, slot_note, manual }: JsonObject) => ({
-  mark: { state: jsonIntOrNull(state) ?? 1, city: textOrEmpty(city), slot_note: textOrEmpty(slot_note) },
+  mark: {
+    state: jsonIntOrNull(state) ?? dayState.free,
+    city: textOrEmpty(city),
+    slot_note: textOrEmpty(slot_note),
+  },
   /** The service has set the mark by itself, by the number of the day's orders. */
   isAutomatic: !isJsonTruthy(manual),
 });

@@ -5,6 +5,7 @@ import { saveChanges } from '../../state/saving/save-changes.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { addDays } from '../../values/days.ts';
+import { dayState } from '../common/ledger-codes.ts';
 import { tellLedgerChanged } from '../common/ledger-news.ts';
 import { sendChange } from '../common/send-change.ts';
 import type { Availability, AvailabilityApi, DayMark, MarkedDay } from './availability-api.ts';
@@ -19,7 +20,7 @@ export class DaySelection extends ScreenState {
   readonly note = signal('');
   readonly #days = signal<ReadonlySet<string>>(new Set());
   readonly days: ReadonlySignal<ReadonlySet<string>> = this.#days;
-  readonly #state = signal(1);
+  readonly #state = signal<number>(dayState.free);
   readonly state: ReadonlySignal<number> = this.#state;
   readonly #api: AvailabilityApi;
   readonly #today: () => string;

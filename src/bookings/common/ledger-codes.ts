@@ -18,6 +18,9 @@ export const statusLabels = byCode(orderStatus, {
   cancelled: '取消',
 });
 
+/** What a day can be marked as. */
+export const dayState = { free: 1, few: 2, full: 3, rest: 4 } as const;
+
 export const coop = { paid: 1, mutual: 2, support: 3, ownWords: 9 } as const;
 
 export const coopLabels = byCode(coop, {

@@ -46,8 +46,11 @@ export abstract class RecordEditorState<Fields extends object> extends RecordFor
   #seen: { readonly id: number; readonly fields: Fields } | undefined;
   /** Why the last save was not sent. */
   #doubt: Fault | undefined;
-  /** The ledger changed during a request, which may have done it: the record has to be loaded again. */
-  #hasMissedNews = false;
+  /**
+   * After a request under way the record has to be loaded again: the ledger changed meanwhile, perhaps by this request,
+   * or the reply left out the record.
+   */
+  #isOutdated = false;
 
   constructor(app: LedgerScope, edited: EditedRecord<Fields>) {
     super();
@@ -68,10 +71,10 @@ export abstract class RecordEditorState<Fields extends object> extends RecordFor
         list: (body, signal) => this.listNamesakes(body, signal),
       },
       nameOf: (body) => format.nameOf(format.read(body)),
-      add: (body) => this.saveRecord(undefined, body),
+      add: (body) => this.#saveBody(undefined, body),
       change: async (id, body, _sent, added) => {
-        if (!added) return this.saveRecord(id, body);
-        const save = (merged: Fields) => this.saveRecord(id, format.bodyOf(merged));
+        if (!added) return this.#saveBody(id, body);
+        const save = (merged: Fields) => this.#saveBody(id, format.bodyOf(merged));
         const shown = this.#seen?.id === id ? this.#seen.fields : format.read(added);
         return this.#saveOverNow(id, format.read(body), shown, save);
       },
@@ -178,10 +181,10 @@ export abstract class RecordEditorState<Fields extends object> extends RecordFor
    * saved. The record loads again, and what was typed stays; an offered draft may have been saved meanwhile.
    */
   async follow(): Promise<void> {
-    this.#hasMissedNews = this.busy.peek();
+    this.#isOutdated = this.busy.peek();
     // A failure may have led the user to another page, such as the agreements. By now this is settled.
     if (this.#loadError.peek() && !this.#isReady.peek()) return this.load();
-    if (!this.#isReady.peek() || this.#hasMissedNews || !this.isShown) return;
+    if (!this.#isReady.peek() || this.#isOutdated || !this.isShown) return;
     if (this.#id.peek() === undefined) await this.#draft.followSaves();
     await this.load();
   }
@@ -226,7 +229,7 @@ export abstract class RecordEditorState<Fields extends object> extends RecordFor
     if (this.#doubt) this.showError(...this.#doubt);
     this.#doubt = undefined;
     // Loads what was missed during the save, for example the record itself where only the reply was lost.
-    if (this.#hasMissedNews) void this.follow();
+    if (this.#isOutdated) void this.follow();
     return isSaved;
   }
 
@@ -240,8 +243,16 @@ export abstract class RecordEditorState<Fields extends object> extends RecordFor
       return this.#settle(record, typed, typed);
     }
     await this.#saveOverNow(id, typed, this.#shown ?? typed, async (merged) =>
-      this.#settle(await this.saveRecord(id, this.#format.bodyOf(merged)), typed, merged),
+      this.#settle(await this.#saveBody(id, this.#format.bodyOf(merged)), typed, merged),
     );
+  }
+
+  /** Gives the saved record. Where the reply leaves it out, that is what was sent, until the record has been read. */
+  async #saveBody(id: number | undefined, body: JsonObject): Promise<JsonObject> {
+    const record = await this.saveRecord(id, body);
+    if (record) return record;
+    this.#isOutdated = true;
+    return { ...body, [this.#edited.idKey]: id };
   }
 
   /** Another phone may have changed the record since it was `shown` here. */

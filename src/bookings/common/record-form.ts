@@ -40,6 +40,7 @@ export abstract class RecordForm<Fields extends object> extends ScreenState {
   protected listNamesakes(_body: JsonObject, _signal?: AbortSignal): Promise<readonly ListedRecord[]> {
     return Promise.resolve([]);
   }
-  protected abstract saveRecord(id: number | undefined, body: JsonObject): Promise<JsonObject>;
+  /** Gives the saved record; `undefined` when the reply leaves it out. */
+  protected abstract saveRecord(id: number | undefined, body: JsonObject): Promise<JsonObject | undefined>;
   protected abstract deleteRecord(id: number): Promise<unknown>;
 }

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
 import type { JsonObject } from '../../values/json.ts';
@@ -23,14 +23,9 @@ const festival = {
 /** A service that keeps events, and a phone that opens their editor. */
 async function openService() {
   const events = new Map<number, JsonObject>([[4, festival]]);
-  const service = {
-    events,
-    isReachable: true,
-    /** Replaces the reply to a save, which has arrived. */
-    answerSave: undefined as (() => Promise<TestAnswer>) | undefined,
-  };
+  /** Replaces the reply to a save, which has arrived. */
+  const service = { events, answerSave: undefined as (() => Promise<TestAnswer>) | undefined };
   const { app, phone, recovered } = await testApp(({ method, url, json }) => {
-    if (!service.isReachable) return { fault: 'socket' };
     const id = Number(url.pathname.split('/')[4] ?? 0);
     if (url.pathname.endsWith('/home')) return { json: { ok: true, events: [...events.values()] } };
     if (method === 'DELETE') return { json: { ok: events.delete(id) } };
@@ -41,6 +36,7 @@ async function openService() {
   });
   const open = async (route: EventRoute = {}) => {
     const editor = new EventEditorState(app, route);
+    onTestFinished(() => editor.close());
     await editor.load();
     return editor;
   };
@@ -169,25 +165,19 @@ test('an event whose answer was lost is not added twice, not even after the app 
   expect(service.events.get(11)).toMatchObject({ title: '夏日祭', city: '杭州' });
 });
 
-test('an event that its answer leaves out is asked for, and without any no form opens', async () => {
-  const { open, service } = await openService();
+test('an event that its answer leaves out is saved, also when it cannot be read after that', async () => {
+  const { open, phone, service } = await openService();
   const editor = await open({ eventId: 4 });
   editor.note.value = '改地点';
-  service.answerSave = async () => ({ json: { ok: true } });
-  expect(await editor.save()).toBe(4);
-  editor.close();
-
-  // It is saved, even if it can't be loaded after that.
-  const again = await open({ eventId: 4 });
-  again.note.value = '改时间';
   service.answerSave = async () => {
-    service.isReachable = false;
+    phone.service = () => ({ fault: 'socket' });
     return { json: { ok: true } };
   };
-  expect(await again.save()).toBe(4);
-  again.close();
-  service.isReachable = true;
+  expect([await editor.save(), editor.errorText.value]).toEqual([4, '']);
+});
 
+test('an event that the service does not tell opens no form', async () => {
+  const { open } = await openService();
   const missing = await open({ eventId: 5 });
   expect(missing.isReady.value).toBe(false);
   missing.close();

@@ -94,8 +94,8 @@ export class EventEditorState extends RecordEditorState<EventRecord> {
     return this.#api.fetchEventRecords(this.today);
   }
 
-  protected saveRecord(id: number | undefined, body: JsonObject): Promise<JsonObject> {
-    return this.#api.saveEvent(id, body, this.today);
+  protected saveRecord(id: number | undefined, body: JsonObject): Promise<JsonObject | undefined> {
+    return this.#api.saveEvent(id, body);
   }
 
   protected deleteRecord(id: number): Promise<unknown> {

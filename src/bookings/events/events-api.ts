@@ -128,15 +128,13 @@ export class EventsApi {
   }
 
   /**
-   * Adds an event, or changes the one with that id. Gives it as the service keeps it now; empty when only the save has
-   * got through.
+   * Adds an event, or changes the one with that id. Gives it as it is now; `undefined` when the reply to a change says
+   * only that it is done.
    */
-  async saveEvent(eventId: number | undefined, body: JsonObject, today: string): Promise<JsonObject> {
+  async saveEvent(eventId: number | undefined, body: JsonObject): Promise<JsonObject | undefined> {
     const [method, path] = eventId === undefined ? ['POST', 'events'] : ['PUT', `events/${eventId}`];
     const reply = await this.#client.requestJson(method!, `${root}/${path}`, { body });
-    // Some replies leave out the event.
-    const isTold = eventId === undefined || tells(reply, 'event');
-    return isTold ? recordOf(reply, 'event') : this.fetchEventRecord(eventId, today).catch(() => ({}));
+    return eventId === undefined || tells(reply, 'event') ? recordOf(reply, 'event') : undefined;
   }
 
   deleteEvent(eventId: number): Promise<JsonObject> {

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { ApiError } from '../../net/api-error.ts';
 import { testClient } from '../../net/test-client.ts';
 import {
@@ -90,6 +90,8 @@ async function openLedger(orders: JsonObject[] = []) {
         handleApiErrorWithRecovery: async (error: ApiError) => recovered.push(error) > 0,
       };
       const editor = new BookingEditorState(app, route);
+      // One that a failed test leaves open would go on loading in all later tests.
+      onTestFinished(() => editor.close());
       await editor.load();
       return editor;
     };
@@ -465,27 +467,25 @@ test('a refused save keeps the form, and is sent anew', async () => {
   expect(saves(phone).map(({ method }) => method)).toEqual(['POST', 'POST']);
 });
 
-test('an order that its answer leaves out is asked for, and without any no form opens', async () => {
+test('an order that its answer leaves out is saved, and shows the rest once it can be read', async () => {
   const { open, ledger } = await openLedger([furina]);
   const editor = await open({ bookingId: 7 });
-  editor.form.change('note', '三号馆');
-  ledger.answerSave = async () => ({ json: { ok: true } });
-  await editor.save();
-  expect([editor.errorText.value, ledger.book.get(7)?.note]).toEqual(['', '三号馆']);
-  editor.close();
-
-  // It is saved, even if it can't be loaded after that.
-  const again = await open({ bookingId: 7 });
-  again.form.change('note', '四号馆');
+  editor.form.change('client_cn', '小黑');
   ledger.answerSave = async () => {
     ledger.isReachable = false;
     return { json: { ok: true } };
   };
-  await again.save();
-  expect([again.errorText.value, ledger.book.get(7)?.note]).toEqual(['', '四号馆']);
-  again.close();
+  await editor.save();
+  expect([editor.errorText.value, editor.title.value]).toEqual(['', '小黑']);
+  await vi.advanceTimersByTimeAsync(1000);
+  ledger.book.set(7, { ...ledger.book.get(7), images: [{ image_id: 3, url: '/api/3' }] });
   ledger.isReachable = true;
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(editor.images.images.value).toHaveLength(1);
+});
 
+test('an order that the service does not tell opens no form', async () => {
+  const { open } = await openLedger();
   const missing = await open({ bookingId: 8 });
   expect(missing.isReady.value).toBe(false);
   missing.close();

@@ -141,7 +141,7 @@ export class BookingEditorState extends RecordEditorState<OrderFields> {
     return listOrdersElsewhere(this.#app.api, body, this.today, signal);
   }
 
-  protected saveRecord(id: number | undefined, body: JsonObject): Promise<JsonObject> {
+  protected saveRecord(id: number | undefined, body: JsonObject): Promise<JsonObject | undefined> {
     return this.#api.saveOrder(id, body);
   }
 

@@ -2,6 +2,7 @@ import { type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { handleMiniAppApiError } from '../../state/screen-recovery.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
+import { tellLedgerChanged } from '../common/ledger-news.ts';
 import { sendChange } from '../common/send-change.ts';
 import type { OrderDetails, OrderImage } from './order-details.ts';
 import type { OrdersApi } from './orders-api.ts';
@@ -38,8 +39,10 @@ export class OrderImagesState extends ScreenState {
     if (!image) return;
     await this.run(async () => {
       await sendChange(this, this.#api.client, () => this.#api.uploadOrderImage(id, image));
-      const { images } = await this.#api.fetchOrderDetails(id);
-      if (this.isShown) this.#images.value = images;
+      const details = await this.#api.fetchOrderDetails(id).catch(() => undefined);
+      // The image is saved even if this read fails: the form then loads the order again by itself.
+      if (!details) tellLedgerChanged();
+      else if (this.isShown) this.#images.value = details.images;
     }, this.#recover);
   }
 

@@ -1,7 +1,8 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { testClient } from '../../net/test-client.ts';
 import { deferred, type TestAnswer, type TestService } from '../../platform/test-dependencies.ts';
 import type { JsonObject } from '../../values/json.ts';
+import { onLedgerChanged } from '../common/ledger-news.ts';
 import { ClientNames } from './client-names.ts';
 import { readOrderDetails } from './order-details.ts';
 import { OrderForm } from './order-form.ts';
@@ -90,6 +91,20 @@ test('images come and go with the service, and stay when it refuses', async () =
   expect([state.images.value.length, phone.requests.length]).toEqual([2, 0]);
   await state.deleteImage(state.images.value[0]!);
   expect(state.images.value.map(({ id }) => id)).toEqual([2]);
+});
+
+test('an image whose order cannot be read afterwards is added, and the form hears that it has to load again', async () => {
+  const { api, phone, app } = await open(({ method }) =>
+    method === 'GET' ? { fault: 'socket' } : { json: { ok: true } },
+  );
+  const picked = { name: 'a.jpg', blob: new Blob(['x']), readBytes: async () => new Uint8Array() };
+  const deps = { ...phone.deps, pickImages: async () => [picked] };
+  const state = new OrderImagesState(api, { ...app, deps });
+  const loadAgain = vi.fn();
+  onTestFinished(onLedgerChanged(loadAgain));
+  state.show(readOrderDetails({ booking_id: 7 }), 9);
+  await state.addImage();
+  expect([state.errorText.value, loadAgain.mock.calls.length]).toEqual(['', 1]);
 });
 
 test('a preset is saved once, and the form is ready for the next', async () => {

@@ -39,12 +39,10 @@ export class OrdersApi {
     return readOrderDetails(await this.fetchOrder(id));
   }
 
-  /** Gives the order as the service keeps it now; empty when only the save has got through. */
-  async saveOrder(id: number | undefined, body: JsonObject): Promise<JsonObject> {
+  /** Gives the order as it is now; `undefined` when the reply to a change says only that it is done. */
+  async saveOrder(id: number | undefined, body: JsonObject): Promise<JsonObject | undefined> {
     const reply = await this.#save(ordersPath, id, body);
-    // Some replies leave out the order.
-    const isTold = id === undefined || tells(reply, 'booking');
-    return isTold ? bookingOf(reply) : this.fetchOrder(id).catch(() => ({}));
+    return id === undefined || tells(reply, 'booking') ? bookingOf(reply) : undefined;
   }
 
   async deleteOrder(id: number): Promise<void> {

@@ -1,25 +1,31 @@
+import { byCode, dayState } from '../../bookings/common/ledger-codes.ts';
 import { isDay, padTwoDigits, weekday } from '../../values/days.ts';
 import { asJsonMapList, type JsonObject, jsonIntOr, textOrEmpty } from '../../values/json.ts';
 
-interface DayState {
+interface ShownState {
+  /** Stands for the state in a card's months. */
+  readonly key: string;
   readonly name: string;
   readonly colour: string;
 }
 
-const states = new Map<string, DayState>([
-  ['open', { name: '可约', colour: '#34C08B' }],
-  ['few', { name: '少量', colour: '#F2B33D' }],
-  ['full', { name: '已满', colour: '#E5677A' }],
-  ['rest', { name: '休息', colour: '#B8B3C2' }],
-]);
+/** How cards show the ledger's states of days. The service takes the keys from here. */
+export const shownStates = byCode<keyof typeof dayState, ShownState>(dayState, {
+  free: { key: 'open', name: '可约', colour: '#34C08B' },
+  few: { key: 'few', name: '少量', colour: '#F2B33D' },
+  full: { key: 'full', name: '已满', colour: '#E5677A' },
+  rest: { key: 'rest', name: '休息', colour: '#B8B3C2' },
+});
+
+const byKey = new Map([...shownStates.values()].map((state) => [state.key, state]));
 
 /** The booking state of a day; `undefined` for one without. */
-export const dayStateOf = ({ key }: JsonObject): DayState | undefined => states.get(textOrEmpty(key));
+export const dayStateOf = ({ key }: JsonObject): ShownState | undefined => byKey.get(textOrEmpty(key));
 
 /** The booking states that occur in these months. */
-export function statesIn(months: readonly JsonObject[]): DayState[] {
+export function statesIn(months: readonly JsonObject[]): ShownState[] {
   const seen = new Set(months.flatMap(({ cells }) => asJsonMapList(cells).map(dayStateOf)));
-  return [...states.values()].filter((state) => seen.has(state));
+  return [...shownStates.values()].filter((state) => seen.has(state));
 }
 
 /** How many cells are empty before a month's first day: 0 to 41, whatever the service says. */

@@ -3,7 +3,7 @@ import { darkenColour, parseHexColorOrInk } from '../look/colours.ts';
 import css from './choices.module.css';
 import { useGroupName } from './field-name.ts';
 
-/** Values with their labels, in order: a Map or a list of pairs. */
+/** Values with their labels, in order: a Map or a list of pairs. No value may be there twice: it tells choices apart. */
 export type Options<T> = Iterable<readonly [T, string]>;
 
 interface ChoiceProps<T extends string | number> {

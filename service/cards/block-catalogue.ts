@@ -1,3 +1,4 @@
+import type { BlockType } from '../../src/card/model/block-type.ts';
 import type { Json } from '../core/area.ts';
 
 interface BlockKind {
@@ -72,7 +73,7 @@ export const blockKinds: Readonly<Record<string, BlockKind>> = {
   divider: { label: '分隔线', group: '排版', config: { line: 'solid', width: 'full' } },
   spacer: { label: '留白', group: '排版', config: { height: 32, divider: false } },
   page_break: { label: '换页', group: '排版', config: {} },
-};
+} satisfies Readonly<Record<BlockType, BlockKind>>;
 
 export const kindOf = (type: string): BlockKind | undefined =>
   Object.hasOwn(blockKinds, type) ? blockKinds[type] : undefined;

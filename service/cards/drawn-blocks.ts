@@ -1,3 +1,4 @@
+import { byBlockType } from '../../src/card/model/block-type.ts';
 import { dayStateOf, leadOf, statesIn, weekdaysOver } from '../../src/card/model/open-days.ts';
 import { parseHexColor } from '../../src/ui/look/colours.ts';
 import { asJsonMapList, textOrEmpty } from '../../src/values/json.ts';
@@ -313,7 +314,7 @@ function drawMedia({ shown: { type, config } }: DrawnBlock): Section[] {
   return signed(sign, name, provider && `在${provider}打开`);
 }
 
-const drawers: Readonly<Record<string, (block: DrawnBlock) => Section[]>> = {
+const drawers = byBlockType<(block: DrawnBlock) => Section[]>({
   link: drawLink,
   copy_text: drawCopyText,
   section: drawHeading,
@@ -334,7 +335,8 @@ const drawers: Readonly<Record<string, (block: DrawnBlock) => Section[]>> = {
   music: drawMedia,
   divider: drawDivider,
   spacer: ({ shown: { config } }) => onGround([space(Math.min(numberOf(config.height, 32), 400) * unit)]),
-};
+  page_break: () => [],
+});
 
 /** A block as a part of the long picture; a block of an unknown type is left out. */
-export const drawBlock = (block: DrawnBlock): Section[] => drawers[block.shown.type]?.(block) ?? [];
+export const drawBlock = (block: DrawnBlock): Section[] => drawers.get(block.shown.type)?.(block) ?? [];

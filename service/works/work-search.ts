@@ -1,3 +1,4 @@
+import type { FeedSort } from '../../src/feed/feed-query.ts';
 import type { AccountBook } from '../accounts/account-book.ts';
 import { provinceOf } from '../catalog/regions.ts';
 import { readerOfLines, tagsOf } from '../catalog/tags.ts';
@@ -68,7 +69,7 @@ export function inOrder(works: readonly Work[], query: URLSearchParams, askedAt:
     likes: (work: Work) => -until(work.likes),
     favorites: (work: Work) => -until(work.favorites),
     random: (work: Work) => mix(work.id, seed),
-  };
+  } satisfies Record<FeedSort, (work: Work) => number>;
   const sort = query.get('sort') ?? 'random';
   const place = placeOf[Object.hasOwn(placeOf, sort) ? (sort as keyof typeof placeOf) : 'random'];
   return works.map((work) => [place(work), work]);

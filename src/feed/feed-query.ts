@@ -1,6 +1,12 @@
-import type { SortMode } from '../ui/inputs/choices.tsx';
+/** The orders of a search, as they are offered. */
+export const feedSorts = [
+  ['random', '随机'],
+  ['likes', '点赞最多'],
+  ['favorites', '收藏最多'],
+  ['time', '最新'],
+] as const;
 
-export type FeedSort = SortMode;
+export type FeedSort = (typeof feedSorts)[number][0];
 
 /** The parameters of an image search. */
 export interface FeedQuery {

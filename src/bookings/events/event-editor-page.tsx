@@ -1,5 +1,5 @@
 import { useAppScope } from '../../app-scope.ts';
-import { pickDayKey } from '../../state/pick-day.ts';
+import { pickDay } from '../../state/pick-day.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { ActionPillButton, ChipWrap } from '../../ui/inputs/buttons.tsx';
 import { DraftRestoreBar, FieldGroup, FieldPair, PickerField } from '../../ui/inputs/form-rows.tsx';
@@ -53,11 +53,11 @@ function Fields({ state }: { state: EventEditorState }) {
   const { deps } = useAppScope();
   const kind = state.kind.value;
   const pickStart = async () => {
-    const day = await pickDayKey(deps.clock, state.startDate.value);
+    const day = await pickDay(deps.clock, state.startDate.value);
     if (day) state.setStartDate(day);
   };
   const pickEnd = async () => {
-    const day = await pickDayKey(deps.clock, state.endDate.value, state.startDate.value);
+    const day = await pickDay(deps.clock, state.endDate.value, state.startDate.value);
     if (day) state.setEndDate(day);
   };
   return (

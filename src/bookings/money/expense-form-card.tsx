@@ -1,5 +1,5 @@
 import { useAppScope } from '../../app-scope.ts';
-import { pickDayKey } from '../../state/pick-day.ts';
+import { pickDay } from '../../state/pick-day.ts';
 import { ActionPillButton, ChipWrap } from '../../ui/inputs/buttons.tsx';
 import { ChoiceChipGroup } from '../../ui/inputs/choices.tsx';
 import { DropDownField, FieldGroup, FieldPair, PickerField } from '../../ui/inputs/form-rows.tsx';
@@ -25,7 +25,7 @@ export function ExpenseFormCard({ state, events }: ExpenseFormCardProps) {
   const editedId = form.editedId.value;
   const eventId = form.eventId.value;
   const pickExpenseDate = async () => {
-    const day = await pickDayKey(deps.clock, form.day.value);
+    const day = await pickDay(deps.clock, form.day.value);
     if (day) form.setDay(day);
   };
   return (

@@ -1,5 +1,5 @@
 import { useAppScope } from '../../app-scope.ts';
-import { pickDayKey } from '../../state/pick-day.ts';
+import { pickDay } from '../../state/pick-day.ts';
 import { ChoiceChipGroup } from '../../ui/inputs/choices.tsx';
 import { DropDownField, FieldGroup, FieldPair, PickerField } from '../../ui/inputs/form-rows.tsx';
 import { CheckRow } from '../../ui/inputs/switches.tsx';
@@ -81,7 +81,7 @@ function ReceivedRow({ form, field, label, testId }: ReceivedRowProps) {
   const isReceived = form.fields[field].value;
   const date = form.fields[`${field}_on`].value;
   const pick = async () => {
-    const day = await pickDayKey(deps.clock, date);
+    const day = await pickDay(deps.clock, date);
     if (day) form.change(`${field}_on`, day);
   };
   return (

@@ -1,5 +1,5 @@
 import { useAppScope } from '../../app-scope.ts';
-import { pickDayKey } from '../../state/pick-day.ts';
+import { pickDay } from '../../state/pick-day.ts';
 import { SunSummaryCard } from '../../tools/photo-calendar/sun-summary-card.tsx';
 import { ChoicePill } from '../../ui/inputs/choices.tsx';
 import { pickClockTime } from '../../ui/inputs/date-time-pickers.tsx';
@@ -51,7 +51,7 @@ function DateField({ state: { form } }: { state: BookingEditorState }) {
   const { deps } = useAppScope();
   const date = form.fields.date.value;
   const pick = async () => {
-    const day = await pickDayKey(deps.clock, date);
+    const day = await pickDay(deps.clock, date);
     if (day) form.change('date', day);
   };
   return (

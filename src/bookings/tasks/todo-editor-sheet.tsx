@@ -1,6 +1,6 @@
 import { useEffect } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
-import { pickDayKey } from '../../state/pick-day.ts';
+import { pickDay } from '../../state/pick-day.ts';
 import { handleMiniAppApiError } from '../../state/screen-recovery.ts';
 import { useMissing, useScreenState } from '../../state/use-screen-state.ts';
 import { ActionPillButton, ChipWrap } from '../../ui/inputs/buttons.tsx';
@@ -63,8 +63,8 @@ function TodoEditorSheet({ create, close }: TodoEditorSheetProps) {
   useEffect(() => void state.loadBookingChoices(), [state]);
   useMissing(() => void state.loadBookingChoices());
 
-  const pickDay = async () => {
-    const day = await pickDayKey(deps.clock, state.dueDay.value);
+  const pickDueDay = async () => {
+    const day = await pickDay(deps.clock, state.dueDay.value);
     if (day) state.setDueDay(day);
   };
   const pickTime = async () => {
@@ -108,7 +108,7 @@ function TodoEditorSheet({ create, close }: TodoEditorSheetProps) {
               icon={icons.calendar}
               faulty={state.isFaulty(state.dueDay)}
               testId="bk-todo-date"
-              onTap={() => void pickDay()}
+              onTap={() => void pickDueDay()}
               onClear={() => state.setDueDay('')}
             />
           </FieldGroup>

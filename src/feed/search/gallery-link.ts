@@ -1,5 +1,5 @@
 import { jsonIntOrNull } from '../../values/json.ts';
-import type { FeedSort } from '../feed-query.ts';
+import { type FeedSort, feedSorts } from '../feed-query.ts';
 
 /** The search that a link to the gallery asks for. */
 export interface GalleryLink {
@@ -8,13 +8,11 @@ export interface GalleryLink {
   readonly sort: FeedSort;
 }
 
-const sorts: readonly FeedSort[] = ['random', 'likes', 'favorites', 'time'];
-
 export function readGalleryLink(query: URLSearchParams): GalleryLink {
   const tags = query.get('tags') ?? query.get('tag') ?? '';
   return {
     keyword: (query.get('q') ?? '').trim(),
     tagIds: tags.split(',').flatMap((id) => jsonIntOrNull(id) ?? []),
-    sort: sorts.find((sort) => sort === query.get('sort')) ?? 'random',
+    sort: feedSorts.find(([sort]) => sort === query.get('sort'))?.[0] ?? 'random',
   };
 }

@@ -4,7 +4,7 @@ import { ImageCardGrid } from '../../artwork/pictures/work-grid.tsx';
 import { toggleLike } from '../../artwork/reactions.ts';
 import { onNetworkBack } from '../../platform/phone-events.ts';
 import { useLoadOn } from '../../state/use-load-on.ts';
-import { SortModeSelector } from '../../ui/inputs/choices.tsx';
+import { SegmentedChoice } from '../../ui/inputs/choices.tsx';
 import { useIsSeen, usePageTitleId } from '../../ui/layers/layers.tsx';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { Spinner } from '../../ui/look/spinner.tsx';
@@ -12,6 +12,7 @@ import { BackToTopOverlay } from '../../ui/pages/back-to-top.tsx';
 import { buildLoadStateBody } from '../../ui/pages/load-failures.tsx';
 import { ScrollArea } from '../../ui/pages/scroll-area.tsx';
 import { ignoreTaps } from '../../ui/touch/ignore-taps.ts';
+import { feedSorts } from '../feed-query.ts';
 import type { ExampleGalleryState } from './example-gallery-state.ts';
 import css from './gallery-list.module.css';
 import { GuestMoreCard, GuestResultsFade } from './guest-results.tsx';
@@ -86,7 +87,14 @@ function Tags({ state }: { state: ExampleGalleryState }) {
       {chosen.length > 0 && <ChosenTags tree={tree} tags={chosen} onToggle={onToggle} />}
       {state.canSort.value && (
         <div class={css.sort} data-testid="search-sort">
-          <SortModeSelector value={state.sort.value} onSelect={(sort) => void state.changeSort(sort)} />
+          <SegmentedChoice
+            options={feedSorts}
+            value={state.sort.value}
+            onSelect={(sort) => void state.changeSort(sort)}
+            look="sliding"
+            keyPrefix="sort"
+            label="排序"
+          />
         </div>
       )}
       {offered.length > 0 && <RelatedTagsRow tree={tree} tags={offered} onToggle={onToggle} />}

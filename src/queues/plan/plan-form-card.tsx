@@ -1,7 +1,7 @@
 import { useAppScope } from '../../app-scope.ts';
 import { placeLabel } from '../../artwork/places/place-label.ts';
 import { showPlacePickerSheet } from '../../artwork/places/place-picker-sheet.tsx';
-import { pickDayKey } from '../../state/pick-day.ts';
+import { pickDay } from '../../state/pick-day.ts';
 import { SunSummaryCard } from '../../tools/photo-calendar/sun-summary-card.tsx';
 import { ActionPillButton, TopIconButton } from '../../ui/inputs/buttons.tsx';
 import { FieldGroup, PickerField } from '../../ui/inputs/form-rows.tsx';
@@ -50,7 +50,7 @@ function DayAndPlace({ form }: { form: PlanForm }) {
   const { deps } = useAppScope();
   const [date, place] = [form.shootDate.value, form.place.value];
   const pickDate = async () => {
-    const day = await pickDayKey(deps.clock, date);
+    const day = await pickDay(deps.clock, date);
     if (day) form.shootDate.value = day;
   };
   const pickPlace = async () => {

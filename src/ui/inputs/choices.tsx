@@ -64,20 +64,6 @@ export function WatermarkModeChoice({ labels, ...props }: WatermarkProps) {
   return <SegmentedChoice {...props} options={options} look="raised" label="水印" />;
 }
 
-/** The sort orders of the example gallery. */
-export type SortMode = 'random' | 'likes' | 'favorites' | 'time';
-
-const sortModes: Options<SortMode> = [
-  ['random', '随机'],
-  ['likes', '点赞最多'],
-  ['favorites', '收藏最多'],
-  ['time', '最新'],
-];
-
-export function SortModeSelector(props: { value: SortMode | undefined; onSelect: (mode: SortMode) => void }) {
-  return <SegmentedChoice {...props} options={sortModes} look="sliding" keyPrefix="sort" label="排序" />;
-}
-
 /** One of some, as chips that wrap. */
 export function ChoiceChipGroup<T extends string | number>(props: ChoiceProps<T>) {
   return <ChoiceGroup {...props} class={css.chips} choiceClass={css.chip} />;

@@ -6,8 +6,6 @@ import {
   ChoicePill,
   RadioOptionTiles,
   SegmentedChoice,
-  type SortMode,
-  SortModeSelector,
   TagChipView,
   ToggleChip,
   WatermarkModeChoice,
@@ -38,7 +36,6 @@ const reasons = [
   ['other', longText],
 ] as const;
 const chosen = signal<string>('now');
-const sort = signal<SortMode>('random');
 const mode = signal('none');
 const on = signal(true);
 const choose = (value: string) => {
@@ -62,12 +59,7 @@ export default function Choices() {
       <SegmentedChoice {...shared} />
       <SegmentedChoice {...shared} fillWidth />
       <SegmentedChoice {...shared} look="compact" />
-      <SortModeSelector
-        value={sort.value}
-        onSelect={(value) => {
-          sort.value = value;
-        }}
-      />
+      <SegmentedChoice {...shared} look="sliding" />
       <WatermarkModeChoice
         {...watermark}
         onSelect={(value) => {

@@ -4,7 +4,7 @@ import { recoveryAction } from '../../net/recovery-action.ts';
 interface UploadFailure {
   /** For failures that the app itself finds; others show the service's message. */
   readonly text?: (detail: string) => string;
-  /** No retry would help. */
+  /** No retry would help. A photo that was just added leaves the batch; any other can only be removed. */
   readonly isFinal?: (item: { draftId: string | undefined; restageOnRetry: boolean }) => boolean;
   /** The service has lost the draft, or a part of it: the file has to be uploaded again. */
   readonly isDraftLost?: boolean;

@@ -7,6 +7,7 @@ import { NoticeBanner } from '../../../ui/layers/messages.tsx';
 import { SheetHeader } from '../../../ui/layers/sheets.tsx';
 import { icons } from '../../../ui/look/icons.tsx';
 import { MemberBadge } from '../../../ui/pages/cards.tsx';
+import { byBlockType } from '../../model/block-type.ts';
 import type { CardEditorState } from '../card-editor-state.ts';
 import type { EditorCardBlock } from '../editor-data.ts';
 import { SheetScroller } from '../sheets/editor-sheet.tsx';
@@ -28,29 +29,29 @@ import {
 } from './simple-forms.tsx';
 import { TextForm } from './text-form.tsx';
 
-const forms: ReadonlyMap<string, FunctionComponent<BlockFormProps>> = new Map([
-  ['link', LinkForm],
-  ['copy_text', CopyTextForm],
-  ['text', TextForm],
-  ['section', SectionForm],
-  ['section_title', SectionForm],
-  ['spacer', SpacerForm],
-  ['divider', DividerForm],
-  ['page_break', PageBreakNote],
-  ['video', MediaLinkForm],
-  ['music', MediaLinkForm],
-  ['works_wall', WorksWallForm],
-  ['schedule', ScheduleForm],
-  ['price_list', PriceListForm],
-  ['faq', FaqForm],
-  ['availability', AvailabilityForm],
-  ['image', ImageForm],
-  ['image_split', SplitImageForm],
-  ['image_row3', PicturesForm],
-  ['image_grid', PicturesForm],
-  ['image_slider', PicturesForm],
-  ['product', PicturesForm],
-]);
+const forms = byBlockType<FunctionComponent<BlockFormProps>>({
+  link: LinkForm,
+  copy_text: CopyTextForm,
+  text: TextForm,
+  section: SectionForm,
+  section_title: SectionForm,
+  spacer: SpacerForm,
+  divider: DividerForm,
+  page_break: PageBreakNote,
+  video: MediaLinkForm,
+  music: MediaLinkForm,
+  works_wall: WorksWallForm,
+  schedule: ScheduleForm,
+  price_list: PriceListForm,
+  faq: FaqForm,
+  availability: AvailabilityForm,
+  image: ImageForm,
+  image_split: SplitImageForm,
+  image_row3: PicturesForm,
+  image_grid: PicturesForm,
+  image_slider: PicturesForm,
+  product: PicturesForm,
+});
 
 const UnknownForm = () => <p class={css.note}>这个块在 App 里只能查看，请在网页编辑器里改。</p>;
 

@@ -1,6 +1,7 @@
 import { type IconCommands, icons } from '../../../ui/look/icons.tsx';
+import { byBlockType } from '../../model/block-type.ts';
 
-const blockTypeIcons: Readonly<Record<string, IconCommands>> = {
+const blockTypeIcons = byBlockType<IconCommands>({
   link: icons.link,
   copy_text: icons.copy,
   product: ['p:M5 8h14l1 12H4z', 'p:M8.5 10.5V7a3.5 3.5 0 0 1 7 0v3.5'],
@@ -22,6 +23,6 @@ const blockTypeIcons: Readonly<Record<string, IconCommands>> = {
   divider: ['p:M4 12h16'],
   spacer: ['p:m8 8 4-4 4 4M8 16l4 4 4-4'],
   page_break: ['p:M6 9V3h8l4 4v2M6 15v6h12v-6M3 12h3M9 12h2M13 12h2M18 12h3'],
-};
+});
 
-export const blockTypeIcon = (type: string): IconCommands => blockTypeIcons[type] ?? icons.add;
+export const blockTypeIcon = (type: string): IconCommands => blockTypeIcons.get(type) ?? icons.add;

@@ -35,9 +35,8 @@ async function drawMark(page: Page): Promise<void> {
   await touch('touchEnd');
 }
 
-const on = (page: Page, id: string) => seen(page, id);
-const tap = (page: Page, id: string) => on(page, id).tap();
-const ready = (page: Page) => on(page, 'pe-loading').waitFor({ state: 'hidden' });
+const tap = (page: Page, id: string) => seen(page, id).tap();
+const ready = (page: Page) => seen(page, 'pe-loading').waitFor({ state: 'hidden' });
 
 async function openEditor(page: Page, name: string): Promise<void> {
   await tap(page, 'more-tile-publish');
@@ -56,7 +55,7 @@ async function cover(page: Page): Promise<void> {
   await ready(page);
   await tap(page, 'pe-effect-solid');
   await drawMark(page);
-  await on(page, 'pe-undo-n').waitFor();
+  await seen(page, 'pe-undo-n').waitFor();
 }
 
 async function cutInTwo(page: Page): Promise<void> {
@@ -74,14 +73,14 @@ async function join(page: Page): Promise<void> {
 }
 
 const hasPictures = (page: Page, count: number) =>
-  expect.poll(() => on(page, 'pe-count').textContent()).toBe(`${count} 张`);
+  expect.poll(() => seen(page, 'pe-count').textContent()).toBe(`${count} 张`);
 
 async function saveAll(page: Page, count: number): Promise<Buffer[]> {
   const downloads: Download[] = [];
   const note = (download: Download) => downloads.push(download);
   page.on('download', note);
   await tap(page, 'pe-next');
-  await on(page, 'pcp-format').selectOption('PNG');
+  await seen(page, 'pcp-format').selectOption('PNG');
   await tap(page, 'pcp-save');
   await page.getByText(`已保存 ${count} 张到相册`).waitFor();
   await expect.poll(() => downloads.length).toBe(count);

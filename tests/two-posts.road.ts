@@ -3,9 +3,8 @@ import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import { seen, startTavlo } from './tavlo.ts';
 
-const on = (page: Page, id: string) => seen(page, id);
 const tap = (page: Page, ...ids: string[]) =>
-  ids.reduce((before, id) => before.then(() => on(page, id).tap()), Promise.resolve());
+  ids.reduce((before, id) => before.then(() => seen(page, id).tap()), Promise.resolve());
 
 /** A photo of one colour. */
 const photo = async (name: string, background: string) => ({
@@ -22,12 +21,12 @@ async function choose(page: Page, colours: readonly string[], work: number): Pro
   await page.locator('[data-testid^="pa-item-"]').nth(work).tap();
   page.once('filechooser', (picker) => void picker.setFiles(photos));
   await tap(page, 'pa-source-device', 'pc-device-add');
-  await expect.poll(() => on(page, 'pc-count').textContent()).toBe(`已选 ${colours.length + 1} 张`);
+  await expect.poll(() => seen(page, 'pc-count').textContent()).toBe(`已选 ${colours.length + 1} 张`);
   await tap(page, 'pc-next');
 }
 
 async function coverMiddle(page: Page): Promise<void> {
-  const canvas = on(page, 'pe-canvas');
+  const canvas = seen(page, 'pe-canvas');
   await canvas.scrollIntoViewIfNeeded();
   const { x, y, width, height } = (await canvas.boundingBox())!;
   const client = await page.context().newCDPSession(page);
@@ -39,7 +38,7 @@ async function coverMiddle(page: Page): Promise<void> {
   await touch('touchStart', 0.3);
   for (const share of [0.5, 0.7]) await touch('touchMove', share);
   await touch('touchEnd');
-  await on(page, 'pe-undo-n').waitFor();
+  await seen(page, 'pe-undo-n').waitFor();
 }
 
 async function saveAll(page: Page, count: number): Promise<void> {
@@ -63,28 +62,28 @@ test('two posts, one after the other: the second has nothing of the first, and n
 
   // One picture is masked, and a collage is laid out but not made.
   await tap(page, 'pe-tool-mask', 'pe-thumb-1');
-  await on(page, 'pe-loading').waitFor({ state: 'hidden' });
+  await seen(page, 'pe-loading').waitFor({ state: 'hidden' });
   await coverMiddle(page);
   await tap(page, 'pe-tool-collage', 'pe-tpl-r11_4', 'pe-next');
-  await on(page, 'pe-collage-make').waitFor();
+  await seen(page, 'pe-collage-make').waitFor();
   await back();
-  expect(await on(page, 'pe-count').textContent()).toBe('3 张');
+  expect(await seen(page, 'pe-count').textContent()).toBe('3 张');
   await tap(page, 'pe-next', 'pe-collage-make');
-  await on(page, 'pcp-out-3').waitFor();
-  await on(page, 'pc-note').fill('给林夏的');
-  await on(page, 'pc-credit-出镜').fill('林夏');
-  await on(page, 'pc-credit-摄影').fill('我');
+  await seen(page, 'pcp-out-3').waitFor();
+  await seen(page, 'pc-note').fill('给林夏的');
+  await seen(page, 'pc-credit-出镜').fill('林夏');
+  await seen(page, 'pc-credit-摄影').fill('我');
   await saveAll(page, 4);
 
   // Everything was saved to the album, so that leaving asks nothing.
   await tap(page, 'pa-step-1', 'pc-cancel');
-  await expect.poll(() => on(page, 'pc-count').textContent()).toBe('先选图');
+  await expect.poll(() => seen(page, 'pc-count').textContent()).toBe('先选图');
   await choose(page, ['#383'], 1);
-  await expect.poll(() => on(page, 'pe-count').textContent()).toBe('2 张');
+  await expect.poll(() => seen(page, 'pe-count').textContent()).toBe('2 张');
   await tap(page, 'pe-next');
-  const words = ['pc-note', 'pc-credit-出镜', 'pc-credit-摄影'].map((id) => on(page, id).inputValue());
+  const words = ['pc-note', 'pc-credit-出镜', 'pc-credit-摄影'].map((id) => seen(page, id).inputValue());
   expect(await Promise.all(words)).toEqual(['', '', '我']);
   await saveAll(page, 2);
   await back();
-  await on(page, 'more-tile-publish').waitFor();
+  await seen(page, 'more-tile-publish').waitFor();
 });

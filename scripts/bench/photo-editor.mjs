@@ -21,21 +21,20 @@ export async function measure({ openSignedIn, report }) {
   }
 }
 
-const on = (page, testId) => seenOn(page, testId);
-const ready = (page) => on(page, 'pe-loading').waitFor({ state: 'hidden', timeout: 300_000 });
+const ready = (page) => seenOn(page, 'pe-loading').waitFor({ state: 'hidden', timeout: 300_000 });
 
 async function pickPhotos(page, photos) {
-  await on(page, 'tab-miniApps').tap();
-  await on(page, 'more-tile-publish').tap();
-  await on(page, 'pa-source-device').tap();
+  await seenOn(page, 'tab-miniApps').tap();
+  await seenOn(page, 'more-tile-publish').tap();
+  await seenOn(page, 'pa-source-device').tap();
   page.once('filechooser', (picker) => void picker.setFiles(photos));
-  await on(page, 'pc-device-add').tap();
-  await on(page, 'pc-device-0').waitFor();
+  await seenOn(page, 'pc-device-add').tap();
+  await seenOn(page, 'pc-device-0').waitFor();
 }
 
 async function openEditor(page) {
-  await on(page, 'pc-next').tap();
-  await on(page, 'pe-canvas').waitFor();
+  await seenOn(page, 'pc-next').tap();
+  await seenOn(page, 'pe-canvas').waitFor();
   await ready(page);
 }
 
@@ -46,10 +45,10 @@ async function measureEditing(page, photos, report) {
   const opening = await longestStep(page, () => openEditor(page));
   report('photo editor: longest step while 9 photos are opened', opening, 'ms', 50);
 
-  await on(page, 'pe-tool-mask').tap();
+  await seenOn(page, 'pe-tool-mask').tap();
   await page.waitForTimeout(300);
   await ready(page);
-  await on(page, 'pe-canvas').scrollIntoViewIfNeeded();
+  await seenOn(page, 'pe-canvas').scrollIntoViewIfNeeded();
   const masking = await longestStep(page, () => drawFace(page, 0.1));
   report('photo editor: longest step while a face is masked', masking, 'ms', 50);
   const marks = [];
@@ -64,14 +63,14 @@ async function measureEditing(page, photos, report) {
   report('photo editor: until another picture is sharp', median(sharp), 'ms', 600);
 
   // One picture is cut into nine, then a collage is added: 18 pictures are the most that the editor takes.
-  await on(page, 'pe-tool-slice').tap();
-  await on(page, 'pe-slice-mode-grid9').tap();
+  await seenOn(page, 'pe-tool-slice').tap();
+  await seenOn(page, 'pe-slice-mode-grid9').tap();
   await ready(page);
-  await on(page, 'pe-slice-apply').tap();
+  await seenOn(page, 'pe-slice-apply').tap();
   await page.getByText('17 张', { exact: true }).waitFor();
-  await on(page, 'pe-tool-collage').tap();
+  await seenOn(page, 'pe-tool-collage').tap();
   await ready(page);
-  await on(page, 'pe-collage-apply').tap();
+  await seenOn(page, 'pe-collage-apply').tap();
   await page.getByText('18 张', { exact: true }).waitFor({ timeout: 60_000 });
   await ready(page);
   report('photo editor: memory for a list of 18', (await memory.held()) - before, 'MB', 300);
@@ -82,8 +81,8 @@ async function measureEditing(page, photos, report) {
 }
 
 async function openTexts(page) {
-  await on(page, 'pe-next').tap();
-  await on(page, 'pc-go').waitFor();
+  await seenOn(page, 'pe-next').tap();
+  await seenOn(page, 'pc-go').waitFor();
   await page.waitForTimeout(1000);
 }
 
@@ -99,7 +98,7 @@ const nextPictures = (page, count) =>
 
 /** Draws a mask over some 800 pixels of the photo, and waits until it shows. */
 async function drawFace(page, place) {
-  const box = await on(page, 'pe-canvas').boundingBox();
+  const box = await seenOn(page, 'pe-canvas').boundingBox();
   const at = (x, y) => ({ x: box.x + box.width * x, y: box.y + box.height * y });
   const client = await page.context().newCDPSession(page);
   const touch = (type, point) =>
@@ -124,7 +123,7 @@ async function measureSaving(page, photos, report) {
   await openTexts(page);
   const memory = await watchMemory(page, 'renderer');
   const before = await memory.held();
-  await on(page, 'pcp-save').tap();
+  await seenOn(page, 'pcp-save').tap();
   await page.getByText(`已保存 ${photos.length} 张到相册`).waitFor({ timeout: 300_000 });
   const most = memory.most() - before;
   report(`photo editor: memory while ${photos.length} photos of 50 megapixels are saved`, most, 'MB', 450);

@@ -1,3 +1,5 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import sharp from 'sharp';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { newAccount } from '../accounts/account.ts';
@@ -117,6 +119,28 @@ test.each([
     expect(await shown(former)).toEqual(now);
   },
 );
+
+test('a list that was loaded before an older version renewed a watermark keeps its picture', async () => {
+  const { call, service } = tavlo;
+  const rename = (name: string) =>
+    tavlo.call('demo', 'PATCH', '/api/app/v1/settings/profile', { display_name: name });
+  await call('demo', 'POST', '/api/account/upload-settings', { watermark: 'nickname' });
+  const { json } = await call('demo', 'PUT', path(dunes), {
+    tags: tagsOf(await detail(dunes)),
+    watermark: true,
+  });
+  await rename('林夏摄影');
+  await service.close({ keepData: true });
+  const file = join(service.dataFolder, 'service.json');
+  const stored = readFileSync(file, 'utf8');
+  const older = stored.replaceAll(/"formerIds":\[("[^"]+")\]/g, '"formerId":$1');
+  expect(older).not.toBe(stored);
+  writeFileSync(file, older);
+  tavlo = await openWorks({ dataFolder: service.dataFolder });
+  await rename('林夏影像');
+  const reply = await fetch(tavlo.service.base + (json.image as Json).image_url);
+  expect(reply.status).toBe(200);
+});
 
 test('an edited tag finds the work, and what a work must have is asked for', async () => {
   const { tags } = (await tavlo.get('demo', '/api/catalog/tags')) as { tags: Json[] };

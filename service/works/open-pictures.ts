@@ -2,6 +2,7 @@ import type { ServiceContext } from '../core/area.ts';
 import { openFileAt, shownTypeOf } from '../core/picture-files.ts';
 import { samplePictures } from '../samples/pictures.ts';
 import type { Drawn } from './draw-picture.ts';
+import { hasHadId } from './picture.ts';
 import { drawSize } from './uploaded-picture.ts';
 import { isOriginalOpen, type Work } from './work.ts';
 import { WorkBook } from './work-book.ts';
@@ -18,10 +19,7 @@ export class OpenPictures {
 
   /** The work with that picture; nothing for one that was taken down. */
   workWith(id: string): Work | undefined {
-    return this.#works.all.find(
-      ({ picture, state }) =>
-        (picture.id === id || picture.formerIds?.includes(id)) && state !== 'taken_down',
-    );
+    return this.#works.all.find(({ picture, state }) => hasHadId(picture, id) && state !== 'taken_down');
   }
 
   async draw(id: string, size: string, userId = 0): Promise<Drawn | undefined> {

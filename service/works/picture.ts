@@ -16,6 +16,8 @@ export interface Picture {
   readonly id: string;
   /** Its ids before each change of its maker's name: lists that were loaded then still ask for these. */
   readonly formerIds?: readonly string[];
+  /** The last of them, in data of an older version. */
+  readonly formerId?: string;
   /** The source of the picture's bytes: a drawn sample, or an uploaded file. */
   readonly sample?: string;
   readonly files?: PictureFiles;
@@ -29,6 +31,9 @@ export interface Picture {
   /** The file as it was uploaded is kept too, at full size. */
   readonly hasOriginal?: boolean;
 }
+
+export const hasHadId = ({ id, formerIds = [], formerId }: Picture, wanted: string): boolean =>
+  [id, ...formerIds, formerId].includes(wanted);
 
 /** Random, so that nobody guesses the address of a picture that isn't public. */
 export const newPictureId = (): string => randomBytes(12).toString('base64url');

@@ -16,6 +16,7 @@ test('days are reckoned by the calendar', () => {
   expect(addDays('2026-3-5', 1)).toBe('');
   expect(daysBetween('2026-10-24', '2026-10-26')).toBe(2);
   expect(weekStartMonday('2026-03-01')).toBe('2026-02-23');
+  expect(weekStartMonday('1969-06-01')).toBe('1969-05-26');
   expect([addMonths('2026-01-31', 1), addMonths('2026-01-01', -1)]).toEqual(['2026-02-01', '2025-12-01']);
   expect(['2026-02-30', '2026-13-01', '', '2026-02-03T'].filter(isDay)).toEqual([]);
 });

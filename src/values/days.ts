@@ -39,7 +39,7 @@ export const daysBetween = (start: string, end: string): number =>
   (dayNumber(end) ?? 0) - (dayNumber(start) ?? 0);
 
 /** Monday is 1, Sunday 7. */
-export const weekday = (day: string): number => (((dayNumber(day) ?? 0) + 3) % 7) + 1;
+export const weekday = (day: string): number => new Date((dayNumber(day) ?? 0) * dayMs).getUTCDay() || 7;
 
 export const weekStartMonday = (day: string): string => addDays(day, 1 - weekday(day));
 

@@ -87,7 +87,7 @@ export class BookingCalendarState extends ScreenState {
     this.feed = new CalendarFeed(api);
     this.reminders = new CalendarReminders(api);
     this.register(() => this.time.stop());
-    for (const part of [this.data, this.feed, this.reminders]) this.register(() => part.close());
+    for (const part of [this.data, this.feed, this.reminders]) this.include(part);
 
     const day = isDay(date) ? date : this.time.today.value;
     this.#place = signal({ viewMode: 'month', anchorDay: day, selectedDay: day, pickedTime: '' });

@@ -68,7 +68,7 @@ export class BookingEditorState extends RecordEditorState<OrderFields> {
     this.clients = new ClientNames(this.#api, this.form);
     this.images = new OrderImagesState(this.#api, app);
     this.paste = new PasteState(this.#api, this.form, () => this.today);
-    for (const part of [this.clients, this.images, this.paste]) this.register(() => part.close());
+    for (const part of [this.clients, this.images, this.paste]) this.include(part);
   }
 
   get bookingId(): number | undefined {

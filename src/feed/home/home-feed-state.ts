@@ -29,7 +29,7 @@ export class HomeFeedState extends ScreenState {
     this.sections = new SectionsState(app.api, recover);
     this.tabs = new FeedTabs(app, recover);
     this.highlights = new HighlightsState(new ContentApi(app.api), this.tabs);
-    for (const part of [this.sections, this.tabs, this.highlights]) this.register(() => part.close());
+    for (const part of [this.sections, this.tabs, this.highlights]) this.include(part);
     this.register(onSignIn(app.isGuest, () => void this.load()));
   }
 

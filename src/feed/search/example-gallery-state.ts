@@ -105,7 +105,7 @@ export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBa
     this.suggestions = new LiveSearch({
       find: async (text, signal) => (await this.#api.searchKeywords(text, signal)).matched,
     });
-    for (const part of [this.filter, this.related, this.suggestions]) this.register(() => part.close());
+    for (const part of [this.filter, this.related, this.suggestions]) this.include(part);
     this.#keyword = bar.connect(this) ?? this.#keyword;
     this.register(onSignIn(app.isGuest, () => void this.reload()));
   }

@@ -17,11 +17,11 @@ type Choose = (where: CalendarWhere) => void;
 
 /** Lets the user choose the calendar's place; nothing when they turn back. */
 export const pickCalendarPlace = (api: PhotoCalendarApi): Promise<CalendarWhere | undefined> =>
-  showStyledBottomSheet<CalendarWhere>((close) => <PlaceSheet api={api} onChoose={close} />, {
+  showStyledBottomSheet<CalendarWhere>((close) => <CalendarPlaceSheet api={api} onChoose={close} />, {
     testId: 'cal-place-sheet',
   });
 
-export function PlaceSheet({ api, onChoose }: { api: PhotoCalendarApi; onChoose: Choose }) {
+function CalendarPlaceSheet({ api, onChoose }: { api: PhotoCalendarApi; onChoose: Choose }) {
   const app = useAppScope();
   const state = useScreenState(() => new CalendarPlaceSheetState(api, handleMiniAppApiError(app)));
   const [isManual, setManual] = useState(false);

@@ -69,26 +69,18 @@ export class SettingsPageState extends SettingsFrameState {
   readonly displayName: ReadonlySignal<string>;
 
   readonly #loads: RecordLoads = {
-    settings: async () => {
-      this.#profileSettings.value = await this.#api.fetchProfileSettings();
-    },
-    handle: async () => {
-      this.#handleStatus.value = await this.#api.fetchHandleStatus();
-    },
-    regions: async () => {
-      this.#regionSettings.value = await this.#api.fetchActiveRegions();
-    },
-    appearance: async () => {
-      this.#languageCode.value = (await this.#api.fetchAppearance()) ?? 'zh';
-    },
-    uploads: async () => {
-      this.#uploadPreferences.value = await this.#api.fetchUploadSettings();
-    },
-    consents: async () => {
-      const grants = await this.#api.fetchConsents();
-      if (!this.#privacyGrants.value) this.#consentTexts.value = grants.texts;
-      this.#privacyGrants.value = grants;
-    },
+    settings: () => this.#read('settings', this.#profileSettings, () => this.#api.fetchProfileSettings()),
+    handle: () => this.#read('handle', this.#handleStatus, () => this.#api.fetchHandleStatus()),
+    regions: () => this.#read('regions', this.#regionSettings, () => this.#api.fetchActiveRegions()),
+    appearance: () =>
+      this.#read('appearance', this.#languageCode, async () => (await this.#api.fetchAppearance()) ?? 'zh'),
+    uploads: () => this.#read('uploads', this.#uploadPreferences, () => this.#api.fetchUploadSettings()),
+    consents: () =>
+      this.#read('consents', this.#privacyGrants, async () => {
+        const grants = await this.#api.fetchConsents();
+        if (!this.#privacyGrants.value) this.#consentTexts.value = grants.texts;
+        return grants;
+      }),
   };
 
   constructor(app: SettingsApp, onClose: (result: SettingsResult) => void, first?: SettingsView) {
@@ -148,17 +140,21 @@ export class SettingsPageState extends SettingsFrameState {
   async comeBack(): Promise<void> {
     const known = [...this.#known.values()];
     this.loadMissing();
-    // All in one turn: a save waits for these reads, or one of their older replies would undo it on the page.
-    const answers = this.#inTurn(async () => void (await Promise.allSettled(known.map((load) => load()))));
-    await answers.catch(() => {});
+    await Promise.allSettled(known.map((load) => load()));
   }
 
-  async #fetchDevices(): Promise<void> {
-    this.#devices.value = await this.#api.fetchDevices();
+  /** Only the newest read of a record counts, and none from before a save. No save waits for one. */
+  async #read<T>(name: string, shown: Signal<T | undefined>, fetch: () => Promise<T>): Promise<void> {
+    const answer = await this.newest(name, fetch);
+    if (answer !== undefined) shown.value = answer;
   }
 
-  async #fetchContacts(): Promise<void> {
-    this.#contactSettings.value = await this.#api.fetchContactSettings();
+  #fetchDevices(): Promise<void> {
+    return this.#read('devices', this.#devices, () => this.#api.fetchDevices());
+  }
+
+  #fetchContacts(): Promise<void> {
+    return this.#read('contacts', this.#contactSettings, () => this.#api.fetchContactSettings());
   }
 
   // Saves of the editors, which show their failures themselves.
@@ -215,7 +211,7 @@ export class SettingsPageState extends SettingsFrameState {
     } catch (error) {
       if (error instanceof ApiError && error.fate === 'unknown' && this.isShown) {
         this.#asked.delete(record);
-        void this.#loadOnce(record, () => this.#inTurn(this.#loads[record]));
+        void this.#loadOnce(record, this.#loads[record]);
       }
       throw error;
     }
@@ -228,10 +224,12 @@ export class SettingsPageState extends SettingsFrameState {
     saved: T | undefined,
     withSent: (known: T) => T,
   ): void {
+    // Aborts a read that is under way: its older answer would undo the change.
+    void this.newest(record, async () => undefined);
     const known = shown.peek();
     shown.value = saved ?? (known && withSent(known));
     // The change itself is done, so a failure of this read is not shown.
-    if (!saved) void this.#inTurn(this.#loads[record]).catch(() => {});
+    if (!saved) void this.#loads[record]().catch(() => {});
   }
 
   #inTurn(request: () => Promise<void>): Promise<void> {
@@ -272,7 +270,7 @@ export class SettingsPageState extends SettingsFrameState {
   async saveLanguage(code: string): Promise<void> {
     const isSaved = await this.saveOnce('lang', code, () =>
       this.#save('appearance', async () => {
-        this.#languageCode.value = await this.#api.setLanguage(code);
+        this.#show('appearance', this.#languageCode, await this.#api.setLanguage(code), () => code);
         this.noteChange();
       }),
     );

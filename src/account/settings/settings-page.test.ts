@@ -155,6 +155,29 @@ test('a change whose reply leaves the record out is done, also when nothing can 
   expect([said, page.errorText.value]).toEqual([['已保存。', '已保存'], '']);
 });
 
+test('a switch is saved while a read stands still, whose late answer does not undo it', async () => {
+  const granted = { training_granted: false, overseas_granted: false, photo_location_granted: false };
+  const late = deferred<void>();
+  let isSlow = false;
+  const { page, changes } = await settingsPage(async ({ method, url }) => {
+    const answer = { json: { ok: true, ...granted } };
+    if (method === 'GET' && isSlow) await late.promise;
+    if (method === 'GET') return answer;
+    Object.assign(granted, {
+      [url.pathname.includes('training') ? 'training_granted' : 'overseas_granted']: true,
+    });
+    return { json: { ok: true } };
+  });
+  await page.loadAll();
+  isSlow = true;
+  const back = page.comeBack();
+  const saves = [page.setConsent('training', true), page.setConsent('overseas', true)];
+  await expect.poll(() => changes().length).toBe(2);
+  late.resolve();
+  await Promise.all([back, ...saves]);
+  expect(page.privacyGrants.value).toMatchObject({ trainingGranted: true, overseasGranted: true });
+});
+
 test('the other devices count as signed out, also when their list cannot be read after it', async () => {
   const devices = [{ device_id: 1, is_current: true }, { device_id: 2 }];
   let isDown = false;

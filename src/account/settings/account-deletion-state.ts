@@ -45,14 +45,15 @@ export class AccountDeletionState extends FormState {
   }
 
   async #fetch(): Promise<void> {
-    this.#status.value = await this.#api.fetchDeletionStatus();
+    const status = await this.newest('status', () => this.#api.fetchDeletionStatus());
+    if (status) this.#status.value = status;
   }
 
-  async #showPending(isPending: boolean): Promise<void> {
+  #showPending(isPending: boolean): void {
     const known = this.#status.value;
     this.#status.value = known && { ...known, isPending, remainingDays: known.coolingDays };
-    // The request itself is done, so a failure of this read is not shown.
-    await this.#fetch().catch(() => {});
+    // The request itself is done: nobody waits for this read, and a failure of it is not shown.
+    void this.#fetch().catch(() => {});
   }
 
   async request(): Promise<void> {
@@ -71,7 +72,7 @@ export class AccountDeletionState extends FormState {
           return this.#status.value?.isPending || undefined;
         },
       );
-      await this.#showPending(true);
+      this.#showPending(true);
       this.#askedAt = this.#app.api.clock.elapsed();
       // Another request, after this one was withdrawn, needs the password and the box again.
       batch(() => {
@@ -87,7 +88,7 @@ export class AccountDeletionState extends FormState {
     if (this.#app.api.clock.elapsed() - this.#askedAt < doubleTapMs) return;
     const isDone = await this.#act(async () => {
       await this.#api.cancelDeletion();
-      await this.#showPending(false);
+      this.#showPending(false);
     });
     if (isDone) showSnackMessage('已撤销注销申请');
   }

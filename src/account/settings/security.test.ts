@@ -276,6 +276,24 @@ test('a deletion counts as asked for and as taken back, also when nothing can be
   expect(page.status.value).toMatchObject({ isPending: false });
 });
 
+test('a deletion is taken back while its status still loads, whose late answer does not bring it back', async () => {
+  const late = deferred<TestAnswer>();
+  let reads = 0;
+  const { app, phone } = await testSettingsApp(({ method }) =>
+    method === 'GET' && ++reads === 2 ? late.promise : { json: { ok: true, allowed: true } },
+  );
+  const page = new AccountDeletionState(app);
+  await page.load();
+  page.isConfirmed.value = true;
+  void page.request();
+  await expect.poll(() => reads).toBe(2);
+  phone.advance(1000);
+  await page.withdraw();
+  late.resolve({ json: { ok: true, allowed: true, status: 'pending' } });
+  await expect.poll(() => page.busy.value).toBe(false);
+  expect([reads, page.status.value?.isPending]).toEqual([3, false]);
+});
+
 test('a device that is signed out leaves the list; an ended session asks for nothing more', async () => {
   let answer: TestAnswer = { json: { ok: true, devices: [] } };
   const { app, phone, ended } = await testSettingsApp(() => answer);

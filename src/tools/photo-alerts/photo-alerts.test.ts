@@ -132,6 +132,24 @@ test('what is stored reads as saved although it cannot be loaded after it; what 
   editor.close();
 });
 
+test('a subscription is saved once it is stored, although the load after it stands still', async () => {
+  const { store, answer } = subscriptionService();
+  let standsStill = false;
+  const { app } = await testApp((request) => {
+    if (standsStill) return new Promise(() => {});
+    standsStill = request.method !== 'GET';
+    return answer(request);
+  });
+  const editor = new SubscriptionEditorState(app);
+  await editor.load();
+  store.isShort = true;
+  editor.addCity(city('310100'));
+  void editor.save();
+  await vi.advanceTimersByTimeAsync(100);
+  expect([editor.savedText.value, editor.busy.value]).toEqual(['已保存', false]);
+  editor.close();
+});
+
 test('only what is stored reads as saved, and the list follows at once', async () => {
   const { store, answer } = subscriptionService();
   const { app, phone } = await testApp(answer);
@@ -148,7 +166,8 @@ test('only what is stored reads as saved, and the list follows at once', async (
   // A reply that leaves out the subscription must not read as a cancelled one.
   store.isShort = true;
   await editor.save();
-  expect([codes(), editor.savedText.value, store.types]).toEqual([['330100', '310100'], '已保存', [2, 5, 9]]);
+  await vi.waitFor(() => expect(codes()).toEqual(['330100', '310100']));
+  expect([editor.savedText.value, store.types]).toEqual(['已保存', [2, 5, 9]]);
   await vi.waitFor(() => expect(asked()).toBe(1));
 
   editor.chooseRadius(50);

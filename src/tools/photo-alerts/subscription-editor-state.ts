@@ -1,4 +1,4 @@
-import { batch, type ReadonlySignal, signal } from '@preact/signals';
+import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import type { ApiError } from '../../net/api-error.ts';
 import type { Session } from '../../net/session.ts';
@@ -31,7 +31,10 @@ export class SubscriptionEditorState extends PageState<AlertSubscription> {
   #shown = withCodes(nothing);
   readonly #savedText = signal('');
   /** The message about the last save, until a choice changes. */
-  readonly savedText: ReadonlySignal<string> = this.#savedText;
+  readonly savedText = computed(
+    () =>
+      this.#savedText.value && (this.#choices.value.cities.length > 0 ? this.#savedText.value : '已取消订阅'),
+  );
   readonly #cityName = signal('');
   readonly cityName: ReadonlySignal<string> = this.#cityName;
   readonly search: LiveSearch<AlertCity>;
@@ -168,8 +171,9 @@ export class SubscriptionEditorState extends PageState<AlertSubscription> {
         const stored = told ?? { choices: this.#choices.peek(), options: this.#options.peek()! };
         this.accept(stored);
         this.replace(stored);
-        if (!told) await this.follow();
-        this.#savedText.value = this.#choices.peek().cities.length > 0 ? doneText : '已取消订阅';
+        this.#savedText.value = doneText;
+        // Not awaited: the choices are stored, even if they can't be loaded after that.
+        if (!told) void this.follow();
       },
       recoverInForm(this, this.recover),
     );

@@ -14,7 +14,14 @@ beforeEach(() => {
 /** Two fans of the owner, and a member who follows nobody any more. */
 async function openSheet(role = 'owner') {
   const people = new Map([7, 8, 9].map((user_id) => [user_id, { user_id, username: `u${user_id}` }]));
-  const service = { members: [9], fault: 0, lostReads: 0, slow: undefined as Promise<void> | undefined };
+  const service = {
+    members: [9],
+    fault: 0,
+    lostReads: 0,
+    slow: undefined as Promise<void> | undefined,
+    /** Holds up the answers about fans. */
+    slowFans: undefined as Promise<void> | undefined,
+  };
   const payload = () => ({ ok: true, role, members: service.members.map((id) => people.get(id)) });
   const { app, phone } = await testApp(async ({ method, url, json }) => {
     if (method === 'GET' && service.lostReads-- > 0) return { fault: 'socket' };
@@ -22,12 +29,12 @@ async function openSheet(role = 'owner') {
       const search = url.searchParams.get('q');
       if (search === 'slow') await service.slow;
       const fans = [7, 8].filter((id) => !search || search === `u${id}`);
-      return {
-        json: {
-          ok: true,
-          fans: fans.map((id) => ({ ...people.get(id), shared: service.members.includes(id) })),
-        },
+      const json = {
+        ok: true,
+        fans: fans.map((id) => ({ ...people.get(id), shared: service.members.includes(id) })),
       };
+      await service.slowFans;
+      return { json };
     }
     if (service.fault) return { status: service.fault, json: { ok: false, message: '名额已经用完' } };
     const id =
@@ -88,6 +95,21 @@ test('a change that the service has made shows, although the lists cannot be loa
     [7, true],
     [8, true],
   ]);
+  state.close();
+});
+
+test('a late answer from before a change does not undo it, although nothing else can be loaded', async () => {
+  const { state, service, listed, phone } = await openSheet();
+  const late = deferred<void>();
+  service.slowFans = late.promise;
+  phone.requests.length = 0;
+  void state.loadFans();
+  await vi.waitFor(() => expect(phone.requests).toHaveLength(1));
+  service.lostReads = 99;
+  await state.toggleFanShare(state.listed.value[1]!);
+  late.resolve();
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(listed()).toContainEqual([7, true]);
   state.close();
 });
 

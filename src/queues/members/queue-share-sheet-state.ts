@@ -94,8 +94,10 @@ export class QueueShareSheetState extends QueuePageState<QueueMembers> {
         ? await this.#api.removeQueueMember(this.queueId, id)
         : await this.#api.addQueueMember(this.queueId, id);
       this.#show({ ...user, isShared: !isShared }, members);
-      // Not awaited: the change is done, even if the lists can't be loaded after it.
-      void (members ? this.loadFans() : this.follow());
+      // Not awaited: the change is done, even if the lists can't be loaded after it. The fans load in any case: an
+      // earlier load of them, whose late answer would undo the change, ends with that.
+      void this.loadFans();
+      if (!members) void this.follow();
     });
   }
 

@@ -294,6 +294,20 @@ test('a deletion is taken back while its status still loads, whose late answer d
   expect([reads, page.status.value?.isPending]).toEqual([3, false]);
 });
 
+test('a device that is signed out leaves the list, also when that cannot be loaded after it', async () => {
+  let isDown = false;
+  const { app } = await testSettingsApp(({ method }) => {
+    if (method === 'GET' && isDown) return lost;
+    return { json: { ok: true, devices: [{ device_id: 1 }, { device_id: 2 }] } };
+  });
+  const page = new SignedInDevicesState(app);
+  await page.load();
+  isDown = true;
+  await page.signOutDevice(page.reply.value![0]!);
+  expect([page.reply.value?.map(({ id }) => id), page.errorText.value]).toEqual([[2], '']);
+  page.close();
+});
+
 test('a device that is signed out leaves the list; an ended session asks for nothing more', async () => {
   let answer: TestAnswer = { json: { ok: true, devices: [] } };
   const { app, phone, ended } = await testSettingsApp(() => answer);

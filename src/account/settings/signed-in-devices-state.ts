@@ -39,6 +39,7 @@ export class SignedInDevicesState extends PageState<readonly SignedInDevice[]> {
     let isSessionOver = false;
     try {
       await this.#api.signOutDevice(id);
+      this.replace((this.reply.peek() ?? []).filter((device) => device.id !== id));
       if (this.isShown) showSnackMessage('那台设备下次访问时会退出登录');
     } catch (error) {
       const isKnown = error instanceof ApiError;
@@ -48,6 +49,6 @@ export class SignedInDevicesState extends PageState<readonly SignedInDevice[]> {
     } finally {
       this.#leaving.value = this.#leaving.value.filter((other) => other !== id);
     }
-    if (this.isShown && !isSessionOver) await this.load();
+    if (this.isShown && !isSessionOver) await this.follow();
   }
 }

@@ -216,7 +216,9 @@ export abstract class RecordEditorState<Fields extends object> extends RecordFor
       this.showError(...fault);
       return false;
     }
-    // Cancels a load under way: it would change `#shown`, with which the typed words are compared.
+    // Breaks off a load under way, which begins again after the save: it would change `#shown`, with which the typed
+    // words are compared.
+    this.#isOutdated ||= this.isUnderWay('record');
     void this.newest('record', async () => undefined);
     this.#doing.value = 'saving';
     const id = this.#id.peek();

@@ -40,6 +40,8 @@ async function openLedger(orders: JsonObject[] = []) {
     /** Holds up a save before it arrives. */
     delaySave: undefined as Promise<void> | undefined,
     delayNames: undefined as Promise<void> | undefined,
+    /** Holds up the order as it is when it is asked for. */
+    delayOrder: undefined as Promise<void> | undefined,
     /** Replaces the reply to a save, which has arrived. */
     answerSave: undefined as ((reply: TestAnswer) => Promise<TestAnswer>) | undefined,
   };
@@ -65,8 +67,17 @@ async function openLedger(orders: JsonObject[] = []) {
       return { json: { ok: true, clients: [...book.values()].map(({ client_cn }) => client_cn) } };
     }
     if (!path.startsWith('orders')) return { json: { ok: true } };
-    if (method === 'GET') return { json: { ok: true, booking: book.get(id) } };
+    if (method === 'GET') {
+      const booking = book.get(id);
+      await ledger.delayOrder;
+      return { json: { ok: true, booking } };
+    }
     if (method === 'DELETE') return { json: { ok: book.delete(id) } };
+    if (path === 'orders/7/images') {
+      book.set(7, { ...book.get(7), images: [{ image_id: 3, url: '/api/3' }] });
+      ledger.isReachable = false;
+      return { json: { ok: true } };
+    }
     await ledger.delaySave;
     const booking = {
       ...book.get(id),
@@ -482,6 +493,41 @@ test('an order that its answer leaves out is saved, and shows the rest once it c
   ledger.isReachable = true;
   await vi.advanceTimersByTimeAsync(20_000);
   expect(editor.images.images.value).toHaveLength(1);
+});
+
+test('an image counts as added when the order cannot be loaded after it, and shows as soon as it can', async () => {
+  const { open, ledger, phone } = await openLedger([furina]);
+  const { images } = await open({ bookingId: 7 });
+  const picked = { name: 'a.jpg', blob: new Blob(['x']), readBytes: async () => new Uint8Array() };
+  Object.assign(phone.deps, { pickImages: async () => [picked] });
+  await images.addImage();
+  expect(images.errorText.value).toBe('');
+  ledger.isReachable = true;
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(images.images.value).toHaveLength(1);
+});
+
+test('an image that was deleted does not come back with a late answer, nor is one missed that was added', async () => {
+  const { open, ledger } = await openLedger([{ ...furina, images: [{ image_id: 3, url: '/api/3' }] }]);
+  const editor = await open({ bookingId: 7 });
+  const { images } = editor.images;
+  const late = deferred<void>();
+  ledger.delayOrder = late.promise;
+  void editor.follow();
+  await vi.advanceTimersByTimeAsync(100);
+  ledger.delayOrder = undefined;
+  ledger.book.set(7, { ...ledger.book.get(7), images: [] });
+  await editor.images.deleteImage(images.value[0]!);
+  late.resolve();
+  await vi.advanceTimersByTimeAsync(100);
+  expect(images.value).toEqual([]);
+
+  // The save breaks off the load that would have brought it.
+  ledger.book.set(7, { ...ledger.book.get(7), images: [{ image_id: 4, url: '/api/4' }] });
+  void editor.follow();
+  await editor.save();
+  await vi.advanceTimersByTimeAsync(100);
+  expect(images.value.map(({ id }) => id)).toEqual([4]);
 });
 
 test('an order that the service does not tell opens no form', async () => {

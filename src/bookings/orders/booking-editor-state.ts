@@ -66,7 +66,7 @@ export class BookingEditorState extends RecordEditorState<OrderFields> {
     this.#api = new OrdersApi(app.api);
     this.form = new OrderForm(app.deps.clock);
     this.clients = new ClientNames(this.#api, this.form);
-    this.images = new OrderImagesState(this.#api, app);
+    this.images = new OrderImagesState(this.#api, app, () => this.follow());
     this.paste = new PasteState(this.#api, this.form, () => this.today);
     for (const part of [this.clients, this.images, this.paste]) this.include(part);
   }

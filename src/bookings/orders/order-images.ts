@@ -2,7 +2,6 @@ import { type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { handleMiniAppApiError } from '../../state/screen-recovery.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
-import { tellLedgerChanged } from '../common/ledger-news.ts';
 import { sendChange } from '../common/send-change.ts';
 import type { OrderDetails, OrderImage } from './order-details.ts';
 import type { OrdersApi } from './orders-api.ts';
@@ -13,16 +12,23 @@ export class OrderImagesState extends ScreenState {
   readonly #app: Pick<AppScope, 'deps'>;
   /** `undefined` for a new order, which can have no images yet. */
   #bookingId: number | undefined;
+  readonly #loadOrder: () => Promise<void>;
   readonly #recover: ErrorRecovery;
   readonly #images = signal<readonly OrderImage[]>([]);
   readonly images: ReadonlySignal<readonly OrderImage[]> = this.#images;
   readonly #most = signal(0);
   readonly most: ReadonlySignal<number> = this.#most;
 
-  constructor(api: OrdersApi, app: Pick<AppScope, 'deps' | 'handleApiErrorWithRecovery'>) {
+  /** `loadOrder` loads the form's order again, which then calls `show`. An earlier load of it ends with that. */
+  constructor(
+    api: OrdersApi,
+    app: Pick<AppScope, 'deps' | 'handleApiErrorWithRecovery'>,
+    loadOrder: () => Promise<void>,
+  ) {
     super();
     this.#api = api;
     this.#app = app;
+    this.#loadOrder = loadOrder;
     this.#recover = handleMiniAppApiError(app);
   }
 
@@ -39,10 +45,8 @@ export class OrderImagesState extends ScreenState {
     if (!image) return;
     await this.run(async () => {
       await sendChange(this, this.#api.client, () => this.#api.uploadOrderImage(id, image));
-      const details = await this.#api.fetchOrderDetails(id).catch(() => undefined);
-      // The image is saved even if this read fails: the form then loads the order again by itself.
-      if (!details) tellLedgerChanged();
-      else if (this.isShown) this.#images.value = details.images;
+      // The image is saved even if this fails: the form then tries again by itself.
+      await this.#loadOrder();
     }, this.#recover);
   }
 
@@ -50,6 +54,8 @@ export class OrderImagesState extends ScreenState {
     await this.run(async () => {
       await sendChange(this, this.#api.client, () => this.#api.deletePath(image.url));
       this.#images.value = this.#images.value.filter(({ id }) => id !== image.id);
+      // The late answer to an earlier load would bring the image back.
+      void this.#loadOrder();
     }, this.#recover);
   }
 }

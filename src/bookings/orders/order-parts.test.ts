@@ -1,8 +1,7 @@
-import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { testClient } from '../../net/test-client.ts';
 import { deferred, type TestAnswer, type TestService } from '../../platform/test-dependencies.ts';
 import type { JsonObject } from '../../values/json.ts';
-import { onLedgerChanged } from '../common/ledger-news.ts';
 import { ClientNames } from './client-names.ts';
 import { readOrderDetails } from './order-details.ts';
 import { OrderForm } from './order-form.ts';
@@ -71,11 +70,12 @@ test('images come and go with the service, and stay when it refuses', async () =
   let refuses = false;
   const { api, phone, app } = await open(({ method }) => {
     if (refuses) return { status: 400, json: { ok: false, message: '图片太大了。' } };
-    return { json: { ok: true, booking: method === 'GET' ? { images } : {} } };
+    return { json: { ok: true, booking: method === 'GET' ? { booking_id: 7, images } : {} } };
   });
   const picked = { name: 'a.jpg', blob: new Blob(['x']), readBytes: async () => new Uint8Array() };
   const deps = { ...phone.deps, pickImages: async () => [picked] };
-  const state = new OrderImagesState(api, { ...app, deps });
+  const load = async () => state.show(readOrderDetails(await api.fetchOrder(7)), 9);
+  const state: OrderImagesState = new OrderImagesState(api, { ...app, deps }, load);
   state.show(readOrderDetails({ booking_id: 7 }), 9);
   await state.addImage();
   expect(state.images.value).toHaveLength(2);
@@ -89,22 +89,9 @@ test('images come and go with the service, and stay when it refuses', async () =
   phone.requests.length = 0;
   await state.deleteImage(state.images.value[1]!);
   expect([state.images.value.length, phone.requests.length]).toEqual([2, 0]);
+  images.shift();
   await state.deleteImage(state.images.value[0]!);
   expect(state.images.value.map(({ id }) => id)).toEqual([2]);
-});
-
-test('an image whose order cannot be read afterwards is added, and the form hears that it has to load again', async () => {
-  const { api, phone, app } = await open(({ method }) =>
-    method === 'GET' ? { fault: 'socket' } : { json: { ok: true } },
-  );
-  const picked = { name: 'a.jpg', blob: new Blob(['x']), readBytes: async () => new Uint8Array() };
-  const deps = { ...phone.deps, pickImages: async () => [picked] };
-  const state = new OrderImagesState(api, { ...app, deps });
-  const loadAgain = vi.fn();
-  onTestFinished(onLedgerChanged(loadAgain));
-  state.show(readOrderDetails({ booking_id: 7 }), 9);
-  await state.addImage();
-  expect([state.errorText.value, loadAgain.mock.calls.length]).toEqual(['', 1]);
 });
 
 test('a preset is saved once, and the form is ready for the next', async () => {

@@ -12,7 +12,6 @@ import {
   tells,
 } from '../../values/json.ts';
 import { type FormOptions, readFormOptions } from './form-options.ts';
-import { type OrderDetails, readOrderDetails } from './order-details.ts';
 import { type OrderMessage, readMessage } from './order-record.ts';
 import { type PricePreset, readPreset } from './price-preset.ts';
 
@@ -33,10 +32,6 @@ export class OrdersApi {
 
   async fetchOrder(id: number, signal?: AbortSignal): Promise<JsonObject> {
     return bookingOf(await this.client.requestJson('GET', `${ordersPath}/${id}`, { signal }));
-  }
-
-  async fetchOrderDetails(id: number): Promise<OrderDetails> {
-    return readOrderDetails(await this.fetchOrder(id));
   }
 
   /** Gives the order as it is now; `undefined` when the reply to a change says only that it is done. */

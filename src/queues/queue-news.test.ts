@@ -5,6 +5,8 @@ import { testApp } from '../test-app.ts';
 import { QueueDetailState } from './detail/queue-detail-state.ts';
 import { QueueEditorState } from './editor/queue-editor-state.ts';
 import { QueueListState } from './list/queue-list-state.ts';
+import type { QueueUser } from './members/queue-members.ts';
+import { QueueShareSheetState } from './members/queue-share-sheet-state.ts';
 import { ReferencePickerState } from './picker/reference-picker-state.ts';
 import { ShootPlanEditorState } from './plan/shoot-plan-editor-state.ts';
 import { onQueueChanged, tellQueueChanged } from './queue-news.ts';
@@ -49,6 +51,30 @@ test.each<[string, (app: AppScope) => unknown]>([
   // Both screens have loaded again because of the news. That must not make them reload each other endlessly.
   await new Promise((done) => setTimeout(done, 50));
   expect(asked).toBeLessThan(10);
+});
+
+test('the page behind shows that a queue is shared now, although it cannot be loaded at first', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const members: object[] = [];
+  let isDown = false;
+  const { app } = await testApp(({ method }) => {
+    if (method === 'GET')
+      return isDown ? { fault: 'socket' } : { json: { ok: true, queue: { queue_id: 3 }, members } };
+    members.push({ user_id: 7, status: 'accepted' });
+    isDown = true;
+    return { json: { ok: true } };
+  });
+  const page = new QueueDetailState(app, 3);
+  const sheet = new QueueShareSheetState(app, 3);
+  await Promise.all([page.load(), sheet.load()]);
+  await sheet.toggleFanShare({ id: 7, name: '阿狸', isShared: false } as QueueUser);
+  sheet.close();
+  await vi.advanceTimersByTimeAsync(1000);
+  isDown = false;
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(page.isShared.value).toBe(true);
+  page.close();
 });
 
 test('pickers whose pictures are missing do not wake each other without end', async () => {

@@ -92,7 +92,7 @@ function Actions({ queue, state }: { queue: ReferenceQueue; state: QueueDetailSt
     ));
   const share = async () => {
     const hasLeft = await showQueueShareSheet(state.queueId);
-    if (!hasLeft) return state.isShown ? state.load() : undefined;
+    if (!hasLeft) return;
     // First leaves this page, which would otherwise hear of the change and load a queue that is gone.
     openRoute(queueListPath, { replace: true });
     tellQueueChanged(state.queueId);

@@ -3,6 +3,7 @@ import type { AppScope } from '../../app-scope.ts';
 import { onMembershipChange } from '../../billing/on-membership-change.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
+import { tellQueueChanged } from '../queue-news.ts';
 import { QueuePageState } from '../queue-page-state.ts';
 import { QueuesApi } from '../queues-api.ts';
 import type { QueueMembers, QueueUser } from './queue-members.ts';
@@ -98,6 +99,7 @@ export class QueueShareSheetState extends QueuePageState<QueueMembers> {
       // earlier load of them, whose late answer would undo the change, ends with that.
       void this.loadFans();
       if (!members) void this.follow();
+      tellQueueChanged(this.queueId);
     });
   }
 
@@ -141,7 +143,10 @@ export class QueueShareSheetState extends QueuePageState<QueueMembers> {
   #change(change: () => Promise<void>): Promise<boolean> {
     return this.run(change, (error) => {
       // The change may have been made although its reply was lost.
-      if (error.fate === 'unknown') void this.follow();
+      if (error.fate === 'unknown') {
+        void this.follow();
+        tellQueueChanged(this.queueId);
+      }
       return this.recover(error);
     });
   }

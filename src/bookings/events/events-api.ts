@@ -1,6 +1,6 @@
 import { type ApiClient, recordOf } from '../../net/api-client.ts';
-import type { ListedRecord } from '../../state/saving/first-save.ts';
 import { savesEnded } from '../../state/saving/saves-under-way.ts';
+import { noteListed } from '../../state/saving/seen-records.ts';
 import {
   asJsonMapList,
   asStringList,
@@ -36,19 +36,32 @@ export class EventsApi {
     this.#client = client;
   }
 
-  #fetchHome(today: string, signal?: AbortSignal): Promise<JsonObject> {
-    return this.#client.requestJson('GET', `${root}/home`, { query: { today }, signal });
+  async #fetchHome(today: string, signal?: AbortSignal): Promise<JsonObject> {
+    const reply = await this.#client.requestJson('GET', `${root}/home`, { query: { today }, signal });
+    const ids = asJsonMapList(reply.events).map(({ event_id }) => event_id);
+    noteListed(this.#client, 'event', ids);
+    this.#ordersOf(reply.standalone);
+    return reply;
   }
 
   async #fetchEarlierYear(year: string, today: string, signal?: AbortSignal): Promise<JsonObject[]> {
     const options = { query: { today }, signal };
-    return asJsonMapList((await this.#client.requestJson('GET', `${root}/home/${year}`, options)).standalone);
+    return this.#ordersOf(
+      (await this.#client.requestJson('GET', `${root}/home/${year}`, options)).standalone,
+    );
+  }
+
+  #ordersOf(list: unknown): JsonObject[] {
+    const orders = asJsonMapList(list);
+    const ids = orders.map(({ booking_id }) => booking_id);
+    noteListed(this.#client, 'order', ids);
+    return orders;
   }
 
   async #fetchEventPage(eventId: number, today: string, signal?: AbortSignal) {
     const options = { query: { today }, signal };
     const reply = await this.#client.requestJson('GET', `${root}/events/${eventId}`, options);
-    return { event: recordOf(reply, 'event'), bookings: asJsonMapList(reply.bookings) };
+    return { event: recordOf(reply, 'event'), bookings: this.#ordersOf(reply.bookings) };
   }
 
   async fetchBookingsHome(today: string, signal?: AbortSignal): Promise<LedgerHome> {
@@ -89,9 +102,8 @@ export class EventsApi {
   }
 
   /** The events that are not archived, with all their fields. */
-  async fetchEventRecords(today: string): Promise<ListedRecord[]> {
-    const { events } = await this.#fetchHome(today);
-    return asJsonMapList(events).map((body) => ({ id: jsonIntOrNull(body.event_id) ?? 0, body }));
+  async fetchEventRecords(today: string): Promise<JsonObject[]> {
+    return asJsonMapList((await this.#fetchHome(today)).events);
   }
 
   /**
@@ -104,27 +116,6 @@ export class EventsApi {
     const { standalone, earlier_years } = await this.#fetchHome(today);
     const isEarlier = asJsonMapList(earlier_years).some((one) => one.year === year);
     return [...asJsonMapList(standalone), ...(isEarlier ? await this.#fetchEarlierYear(year, today) : [])];
-  }
-
-  /** All orders that `fetchOrderRecords` leaves out, except those of archived events. */
-  async fetchOtherOrderRecords(
-    eventId: number | undefined,
-    date: string,
-    today: string,
-    signal?: AbortSignal,
-  ): Promise<JsonObject[]> {
-    const { events, standalone, earlier_years } = await this.#fetchHome(today, signal);
-    const years = asJsonMapList(earlier_years).map(({ year }) => textOrEmpty(year));
-    const others = asJsonMapList(events).flatMap(({ event_id }) => jsonIntOrNull(event_id) ?? []);
-    const orders = await Promise.all([
-      ...years
-        .filter((year) => eventId !== undefined || year !== date.slice(0, 4))
-        .map((year) => this.#fetchEarlierYear(year, today, signal)),
-      ...others
-        .filter((id) => id !== eventId)
-        .map(async (id) => (await this.#fetchEventPage(id, today, signal)).bookings),
-    ]);
-    return [...(eventId === undefined ? [] : asJsonMapList(standalone)), ...orders.flat()];
   }
 
   /**

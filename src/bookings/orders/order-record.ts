@@ -1,4 +1,5 @@
 import { isTorn, mergeChanges, pick } from '../../state/merge-changes.ts';
+import { changedElsewhere, type Joined } from '../../state/saving/edit.ts';
 import {
   asJsonMap,
   asJsonMapList,
@@ -11,7 +12,6 @@ import {
 import { formatCentsAsYuan, parseAmountToCents, typedAmountOf } from '../../values/money.ts';
 import { parseCount } from '../../values/typed-count.ts';
 import { coop, orderStatus } from '../common/ledger-codes.ts';
-import { changedElsewhere, type JoinedRecord } from '../common/record-format.ts';
 
 /** One tag of the path from the root "角色" down to the chosen character, without the root. */
 export interface CharacterStep {
@@ -209,11 +209,7 @@ function withoutDeposit(typed: OrderFields, shown: OrderFields): OrderFields {
  * would count as paid though only the old one was. Such a payment stays as it is `now`, as does a time that both have
  * changed, and `doubt` asks the user to check it.
  */
-export function joinOrder(
-  typed: OrderFields,
-  shown: OrderFields,
-  now: OrderFields,
-): JoinedRecord<OrderFields> {
+export function joinOrder(typed: OrderFields, shown: OrderFields, now: OrderFields): Joined<OrderFields> {
   const isPaymentTorn = (part: Payment, merged: OrderFields) =>
     [typed, now].some(
       (side) =>

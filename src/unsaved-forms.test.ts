@@ -9,7 +9,7 @@ import { ExpenseEditorState } from './bookings/money/expense-editor-state.ts';
 import { BookingEditorState } from './bookings/orders/booking-editor-state.ts';
 import { PresetEditorState } from './bookings/orders/preset-editor-state.ts';
 import { ScheduleApi } from './bookings/schedule/schedule-api.ts';
-import { saveNewTemplates } from './bookings/schedule/slot-template.ts';
+import { templateSaver } from './bookings/schedule/slot-template.ts';
 import { TasksApi } from './bookings/tasks/tasks-api.ts';
 import { TodoEditorState } from './bookings/tasks/todo-editor-state.ts';
 import { NewQueueState } from './queues/list/new-queue-state.ts';
@@ -59,7 +59,6 @@ interface OpenForm {
 
 const todoEditor = (app: AppScope) =>
   new TodoEditorState({
-    phone: app.deps,
     tasks: new TasksApi(app.api),
     calendar: new CalendarApi(app.api),
     initialDay: '',
@@ -159,73 +158,53 @@ test('nothing is asked where a draft keeps the words', async () => {
   page.close();
 });
 
+const text = '春日祭';
+
 /** Forms that add a record, each with one typed into it. */
-const newRecords: Readonly<Record<string, (app: AppScope, text: string) => () => Promise<unknown>>> = {
-  expense(app, text) {
+const newRecords: Readonly<Record<string, (app: AppScope) => () => Promise<unknown>>> = {
+  expense(app) {
     const { form } = new ExpenseEditorState(app);
-    form.amount.value = text === '春日祭' ? '20' : '30';
+    form.amount.value = '20';
     return () => form.save();
   },
-  preset(app, text) {
+  preset(app) {
     const { form } = new PresetEditorState(app);
     form.change('name', text);
     return () => form.save();
   },
-  todo(app, text) {
+  todo(app) {
     const form = todoEditor(app);
     form.title.value = text;
     return () => form.save();
   },
-  queue(app, text) {
+  queue(app) {
     const form = new NewQueueState(app);
     form.name.value = text;
     return () => form.create();
   },
-  template(app, name) {
-    const templates = saveNewTemplates(new ScreenState(), new ScheduleApi(app.api), app.deps);
+  template(app) {
+    const save = templateSaver(new ScreenState(), new ScheduleApi(app.api));
     const slots = [{ start: '10:00', end: '10:20' }];
-    return () => templates.send({ name, slots }).catch(() => {});
+    return () => save({ name: text, slots }).catch(() => {});
   },
 };
 
 test.each(Object.keys(newRecords))(
-  'a new record whose answer was lost is asked about once it is typed anew: %s',
+  'a new record goes out at once, and is there once although its first answer was lost: %s',
   async (kind) => {
     const rows: JsonObject[] = [];
-    let losesAnswer = false;
-    const stored = new Map<string, string>();
-    /** Starts the app anew with what it had stored on the phone, and saves a record. */
-    const save = async (text: string) => {
-      const { app, phone } = await testApp(({ method, json }) => {
-        if (method !== 'GET') {
-          const id = method === 'POST' ? rows.length + 1 : 1;
-          const ids = { expense_id: id, preset_id: id, todo_id: id, template_id: id, queue_id: id };
-          rows[id - 1] = { ...(json as JsonObject), ...ids, kind: 'todo' };
-        }
-        if (losesAnswer && method !== 'GET') return { fault: 'socket' };
-        const lists = {
-          expenses: rows,
-          presets: rows,
-          groups: [{ items: rows }],
-          queues: rows,
-          templates: rows,
-        };
-        return { json: { ok: true, ...lists, queue: rows.at(-1), template: rows.at(-1) } };
-      });
-      for (const [key, value] of stored) phone.storage.values.set(key, value);
-      await newRecords[kind]!(app, text)();
-      stored.clear();
-      for (const [key, value] of phone.storage.values) stored.set(key, value);
-    };
-    losesAnswer = true;
-    await save('春日祭');
-    losesAnswer = false;
-    await save('夏日祭');
-    expect([rows.length, user.asked.length]).toEqual([2, 0]);
-    await save('春日祭');
-    expect([rows.length, user.asked]).toEqual([2, ['可能已经保存过，仍要新建吗？']]);
-    // The question settled the lost save: the same text now makes another record.
-    await save('春日祭');
-    expect([rows.length, user.asked.length]).toEqual([3, 1]);
+    const { app, phone } = await testApp(({ method, json }) => {
+      const ids = { expense_id: 1, preset_id: 1, todo_id: 1, template_id: 1, queue_id: 1 };
+      if (method !== 'GET') rows[method === 'POST' ? rows.length : 0] = { ...(json as JsonObject), ...ids };
+      if (method !== 'GET' && phone.requests.length === 1) return { fault: 'socket' };
+      const items = rows.map((row) => ({ ...row, kind: 'todo' }));
+      const lists = { expenses: rows, presets: rows, groups: [{ items }], queues: rows, templates: rows };
+      return { json: { ok: true, ...lists, queue: rows.at(-1), template: rows.at(-1) } };
+    });
+    const save = newRecords[kind]!(app);
+    await save();
+    expect([phone.requests[0]?.method, rows.length]).toEqual(['POST', 1]);
+    await save();
+    expect([rows.length, user.asked]).toEqual([1, []]);
   },
 );

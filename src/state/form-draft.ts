@@ -5,24 +5,25 @@ import {
   type LeftDraft,
   MiniAppDraftStore,
   newFormId,
-  newRecord,
   readLeftDrafts,
   replaceLeftDraft,
   rewriteLeftDraft,
 } from './draft-store.ts';
-import { type Edit, type Fault, giveWay, type Join, restore } from './saving/edit.ts';
+import { isSameValue } from './merge-rows.ts';
+import { type Edit, type Fault, giveWay, isUnsaved, type Join, restore } from './saving/edit.ts';
+
+/** What drafts need of the phone. */
+export type DraftPhone = Pick<AppDependencies, 'clock' | 'lifecycle' | 'random' | 'secureStorage'>;
 
 interface FormDraftOptions<Fields> {
-  readonly deps: Pick<AppDependencies, 'clock' | 'lifecycle' | 'random' | 'secureStorage'>;
+  readonly deps: DraftPhone;
   readonly kind: string;
   /** The record's id, or a name under which the drafts of new records are stored. */
   readonly id: string | number;
   /** The same name, for a record that becomes a new one because it was deleted elsewhere. */
   readonly nameOfNew?: () => string;
-  /** Reads what `write` has written. */
-  readonly read: (draft: JsonObject) => Fields;
-  /** Always with the same keys in the same order: drafts are compared as texts. */
-  readonly write: (fields: Fields) => JsonObject;
+  /** All fields: a stored edit lacks those that are `undefined`. */
+  readonly empty: Fields;
   readonly join: Join<Fields>;
   /** The form's edit as it is now, read from signals. */
   readonly edit: () => Edit<Fields>;
@@ -62,35 +63,21 @@ export class FormDraft<Fields extends object> {
    */
   async find(): Promise<void> {
     const { deps, kind } = this.#options;
-    const there = await readLeftDrafts(deps.secureStorage, kind, this.#id, newRecord);
+    const there = await readLeftDrafts(deps.secureStorage, kind, this.#id);
     this.#left.value = this.#stop
       ? this.#left.peek().filter(({ stored }) => there.some(({ key }) => key === stored.key))
       : there.map((stored) => ({ stored, edit: this.#read(stored.data) }));
   }
 
   #read({ id, base, words, sent, known }: JsonObject): Edit<Fields> {
-    const { read } = this.#options;
+    const read = (fields: unknown): Fields => ({ ...this.#options.empty, ...asJsonMap(fields) });
     return {
       id: jsonIntOrNull(id),
-      base: read(asJsonMap(base)),
-      words: read(asJsonMap(words)),
-      ...(isJsonObject(sent) && { sent: read(sent) }),
-      ...(Array.isArray(known) && { known: known.flatMap((one) => jsonIntOrNull(one) ?? []) }),
+      base: read(base),
+      words: read(words),
+      sent: isJsonObject(sent) ? read(sent) : undefined,
+      known: Array.isArray(known) ? known : undefined,
     };
-  }
-
-  #write({ id, base, words, sent, known }: Edit<Fields>): JsonObject {
-    const { write } = this.#options;
-    return { id, base: write(base), words: write(words), sent: sent && write(sent), known };
-  }
-
-  #isSame(one: Fields, other: Fields): boolean {
-    const { write } = this.#options;
-    return JSON.stringify(write(one)) === JSON.stringify(write(other));
-  }
-
-  #isUnsaved({ base, sent, words }: Edit<Fields>): boolean {
-    return sent !== undefined || !this.#isSame(words, base);
   }
 
   /** Call it once the form shows the record: from now on it stores what is typed, and offers what it has found. */
@@ -106,20 +93,20 @@ export class FormDraft<Fields extends object> {
   /** Stores the form soon, or deletes its draft when nothing is unsaved. */
   async #keep(): Promise<void> {
     const edit = this.#options.edit();
-    this.#follow(edit);
-    if (this.#isUnsaved(edit)) this.#store.saveSoon(this.#write(edit));
-    else await this.#store.clear();
+    const isMoved = edit.id !== (typeof this.#id === 'string' ? undefined : this.#id);
+    if (isMoved) this.#moveTo(edit.id);
+    if (!isUnsaved(edit)) return this.#store.clear();
+    this.#store.saveSoon({ ...edit });
+    if (isMoved) await this.#store.flush();
   }
 
-  /** A new record has got its id, or a deleted one has lost it: the form's draft moves. */
-  #follow({ id }: Edit<Fields>): void {
+  /** A new record has got its id, or a deleted one has lost it. */
+  #moveTo(id: number | undefined): void {
     const { deps, nameOfNew } = this.#options;
-    const wasNew = typeof this.#id === 'string';
-    if (id === (wasNew ? undefined : this.#id)) return;
     this.#id = id ?? nameOfNew?.() ?? this.#id;
     // Drafts of other records are left to the next form: restored here, they would overwrite this one.
     this.#left.value = [];
-    void this.#store.moveTo(newFormId(deps, this.#id), newRecord);
+    void this.#store.moveTo(newFormId(deps, this.#id));
   }
 
   /** Stores the form at once: its words go out now, or have got their reply. */
@@ -137,12 +124,12 @@ export class FormDraft<Fields extends object> {
       const draft = newer ? giveWay(left.edit, newer, join) : left.edit;
       const restored = restore(draft, form, join);
       const isNews = restored.doubt || restored.edit.sent !== form.sent;
-      if (!isNews && this.#isSame(restored.edit.words, form.words)) {
+      if (!isNews && isSameValue(restored.edit.words, form.words)) {
         void this.#replace(left.stored);
         return [];
       }
       if (!newer) return [left];
-      const stored = rewriteLeftDraft(left.stored, this.#write(draft));
+      const stored = rewriteLeftDraft(left.stored, { ...draft });
       void this.#replace(left.stored, stored);
       return [{ stored, edit: draft }];
     });
@@ -156,7 +143,7 @@ export class FormDraft<Fields extends object> {
   setAside(): void {
     const edit = this.#options.edit();
     const next = newFormId(this.#options.deps, this.#id);
-    this.#left.value = [{ stored: this.#store.leave(this.#write(edit), next), edit }, ...this.#left.peek()];
+    this.#left.value = [{ stored: this.#store.leave({ ...edit }, next), edit }, ...this.#left.peek()];
   }
 
   restore(): void {
@@ -165,7 +152,7 @@ export class FormDraft<Fields extends object> {
     this.#left.value = rest;
     const form = this.#options.edit();
     // What the draft replaces is offered in turn, by the same button.
-    if (this.#isUnsaved(form)) this.setAside();
+    if (isUnsaved(form)) this.setAside();
     const { edit, doubt } = restore(draft.edit, form, this.#options.join);
     this.#options.show(edit, doubt);
     this.#review();

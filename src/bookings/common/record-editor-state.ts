@@ -1,6 +1,7 @@
 import { batch, computed, type ReadonlySignal, type Signal, signal } from '@preact/signals';
 import { ApiError } from '../../net/api-error.ts';
 import { FormDraft } from '../../state/form-draft.ts';
+import { isSameValue } from '../../state/merge-rows.ts';
 import { generalFailure } from '../../state/page-state.ts';
 import { bring, type Edit, type Fault, type RecordRules, saveEdit } from '../../state/saving/edit.ts';
 import { noteSave, savesEnded } from '../../state/saving/saves-under-way.ts';
@@ -14,12 +15,9 @@ import { onLedgerChanged, tellLedgerChanged } from './ledger-news.ts';
 import { loadAgainLater } from './load-again.ts';
 import { sendChange } from './send-change.ts';
 
-/** How the fields of a form are read from records and drafts, written, and merged. */
+/** How the fields of a form are read, written and merged. */
 export interface RecordFormat<Fields> extends RecordRules<Fields> {
-  /** Reads a record of the service, or what `write` has written. */
   readonly read: (record: JsonObject) => Fields;
-  /** As a draft keeps the fields, always in the same order. */
-  readonly write: (fields: Fields) => JsonObject;
 }
 
 /** The record that a form is opened for. */
@@ -65,11 +63,14 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
     this.#app = app;
     this.#record = record;
     this.#recover = handleMiniAppApiError(app);
-    this.#ground = signal({ id: record.id, base: record.format.read({}) });
+    const { draft, format, id } = record;
+    const empty = format.read({});
+    this.#ground = signal({ id, base: empty });
     this.#draft = new FormDraft({
       deps: app.deps,
-      ...record.draft,
-      ...record.format,
+      ...draft,
+      empty,
+      join: format.join,
       nameOfNew: () => this.nameOfNewDraft,
       edit: () => this.#edit,
       show: ({ words, ...ground }, doubt) => {
@@ -131,9 +132,9 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
     return { ...this.#ground.value, words: this.fields };
   }
 
-  /** Shows the edit. What was typed since the form held `from` stays. */
-  #show({ words, ...ground }: Edit<Fields>, from = this.fields): void {
-    const { fields, doubt } = this.#record.format.join(this.fields, from, words);
+  /** Shows the edit, with what was typed since the form held `shown`. */
+  #show({ words, ...ground }: Edit<Fields>, shown = this.fields): void {
+    const { fields, doubt } = this.#record.format.join(this.fields, shown, words);
     batch(() => {
       this.#ground.value = ground;
       this.fill(fields, ground.base);
@@ -184,14 +185,13 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
 
   /** The record was deleted elsewhere. What was typed stays, for a new one; otherwise only the error shows. */
   #endShown(): void {
-    const { format } = this.#record;
     const { base, words } = this.#edit;
-    if (JSON.stringify(format.write(words)) === JSON.stringify(format.write(base))) {
+    if (isSameValue(words, base)) {
       this.#isReady.value = false;
       return;
     }
     batch(() => {
-      this.#ground.value = { base: format.read({}) };
+      this.#ground.value = { base: this.#record.format.read({}) };
       this.#saved.value = {};
       this.accept({});
     });
@@ -244,16 +244,14 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
 
   async #send(typed: Edit<Fields>): Promise<void> {
     const { format, idKey, kind } = this.#record;
-    let shown = typed.words;
     let stored: Promise<void> | undefined;
     await saveEdit(typed, {
       ...format,
       client: this.#app.api,
       kind,
       form: this,
-      keep: (edit) => {
+      keep: (edit, shown) => {
         this.#show(edit, shown);
-        shown = edit.words;
         stored = this.#draft.keepNow();
       },
       list: async (sent) =>

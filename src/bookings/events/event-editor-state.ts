@@ -131,11 +131,9 @@ export class EventEditorState extends RecordEditorState<EventRecord> {
 const dayKeys = ['start_date', 'end_date'] as const;
 
 function eventFormat(clock: AppDependencies['clock']): RecordFormat<EventRecord> {
-  const write = (event: EventRecord): JsonObject => ({ ...event });
   return {
     read: (event) => readEventRecord(event, dayKeyYmd(clock.now())),
-    write,
-    bodyOf: write,
+    bodyOf: (event) => ({ ...event }),
     marksOf: ({ title, start_date }) => [title, formatMonthDayWeekday(start_date)],
     join(typed, shown, now) {
       const fields = mergeChanges(typed, shown, now, [dayKeys]);

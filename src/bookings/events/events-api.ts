@@ -36,39 +36,30 @@ export class EventsApi {
     this.#client = client;
   }
 
-  async #fetchHome(today: string, signal?: AbortSignal): Promise<JsonObject> {
-    const reply = await this.#client.requestJson('GET', `${root}/home`, { query: { today }, signal });
-    const ids = asJsonMapList(reply.events).map(({ event_id }) => event_id);
-    noteListed(this.#client, 'event', ids);
-    this.#ordersOf(reply.standalone);
-    return reply;
+  #fetchHome(today: string, signal?: AbortSignal): Promise<JsonObject> {
+    return this.#client.requestJson('GET', `${root}/home`, { query: { today }, signal });
   }
 
   async #fetchEarlierYear(year: string, today: string, signal?: AbortSignal): Promise<JsonObject[]> {
     const options = { query: { today }, signal };
-    return this.#ordersOf(
-      (await this.#client.requestJson('GET', `${root}/home/${year}`, options)).standalone,
-    );
+    return asJsonMapList((await this.#client.requestJson('GET', `${root}/home/${year}`, options)).standalone);
   }
 
-  #ordersOf(list: unknown): JsonObject[] {
-    const orders = asJsonMapList(list);
-    const ids = orders.map(({ booking_id }) => booking_id);
-    noteListed(this.#client, 'order', ids);
-    return orders;
+  #readOrders(orders: readonly JsonObject[]): ListedOrder[] {
+    return noteListed(this.#client, 'order', orders.map(readListedOrder));
   }
 
   async #fetchEventPage(eventId: number, today: string, signal?: AbortSignal) {
     const options = { query: { today }, signal };
     const reply = await this.#client.requestJson('GET', `${root}/events/${eventId}`, options);
-    return { event: recordOf(reply, 'event'), bookings: this.#ordersOf(reply.bookings) };
+    return { event: recordOf(reply, 'event'), bookings: asJsonMapList(reply.bookings) };
   }
 
   async fetchBookingsHome(today: string, signal?: AbortSignal): Promise<LedgerHome> {
     const reply = await this.#fetchHome(today, signal);
     return {
-      events: asJsonMapList(reply.events).map(readLedgerEvent),
-      singleOrders: asJsonMapList(reply.standalone).map(readListedOrder),
+      events: noteListed(this.#client, 'event', asJsonMapList(reply.events).map(readLedgerEvent)),
+      singleOrders: this.#readOrders(asJsonMapList(reply.standalone)),
       earlierYears: asJsonMapList(reply.earlier_years).map(({ year, count }) => ({
         year: textOrEmpty(year),
         count: jsonIntOrNull(count) ?? 0,
@@ -79,7 +70,7 @@ export class EventsApi {
 
   /** The single orders of one of the `earlierYears`. */
   async fetchEarlierOrders(year: string, today: string, signal?: AbortSignal): Promise<ListedOrder[]> {
-    return (await this.#fetchEarlierYear(year, today, signal)).map(readListedOrder);
+    return this.#readOrders(await this.#fetchEarlierYear(year, today, signal));
   }
 
   async fetchArchivedEvents(signal?: AbortSignal): Promise<LedgerEvent[]> {
@@ -93,7 +84,7 @@ export class EventsApi {
 
   async fetchEvent(eventId: number, today: string, signal?: AbortSignal): Promise<EventWithOrders> {
     const { event, bookings } = await this.#fetchEventPage(eventId, today, signal);
-    return { event: readLedgerEvent(event), orders: bookings.map(readListedOrder) };
+    return { event: readLedgerEvent(event), orders: this.#readOrders(bookings) };
   }
 
   /** The event with all its fields, for its form. */

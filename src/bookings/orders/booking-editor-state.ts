@@ -19,9 +19,7 @@ import {
   type BookingOrderRecord,
   joinOrder,
   type OrderFields,
-  readDraft,
   readOrder,
-  writeDraft,
   writeOrder,
 } from './order-record.ts';
 import { OrdersApi } from './orders-api.ts';
@@ -194,8 +192,7 @@ export class BookingEditorState extends RecordEditorState<OrderFields> {
 }
 
 const orderFormat: RecordFormat<OrderFields> = {
-  read: readDraft,
-  write: writeDraft,
+  read: readOrder,
   /** Everything but `character_path`, which only the app shows. */
   bodyOf(fields) {
     const { character_path: _, ...record } = writeOrder(fields);

@@ -142,26 +142,6 @@ export function writeOrder(fields: OrderFields) {
 
 export type BookingOrderRecord = ReturnType<typeof writeOrder>;
 
-const typedNumbers = ['photo_count', 'price_total', 'deposit', 'balance', 'deliver_days'] as const;
-
-/**
- * The record as a draft keeps it. A typed text that is no number, such as "4张", would be lost in the record:
- * it is kept beside it, in `as_typed`.
- */
-export function writeDraft(fields: OrderFields): JsonObject {
-  const record = writeOrder(fields);
-  const readBack = readOrder(record);
-  const lost = typedNumbers.filter((key) => readBack[key] === '' && /[^0.\s]/.test(fields[key]));
-  if (lost.length === 0) return record;
-  return { ...record, as_typed: Object.fromEntries(lost.map((key) => [key, fields[key]])) };
-}
-
-export function readDraft(draft: JsonObject): OrderFields {
-  const asTyped = asJsonMap(draft.as_typed);
-  const texts = typedNumbers.filter((key) => key in asTyped).map((key) => [key, textOrEmpty(asTyped[key])]);
-  return { ...readOrder(draft), ...Object.fromEntries(texts) };
-}
-
 /** The price without the deposit; `undefined` while one of the two is no amount. */
 export function openBalance({ price_total, deposit }: OrderFields): number | undefined {
   const price = parseAmountToCents(price_total);

@@ -5,7 +5,7 @@ import { ApiError, fateOf } from '../../net/api-error.ts';
 import { FormDraft } from '../../state/form-draft.ts';
 import { noteSave, savesEnded } from '../../state/saving/saves-under-way.ts';
 import { recoverInForm } from '../../state/screen-recovery.ts';
-import { type JsonObject, textOrEmpty } from '../../values/json.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { PictureColours } from '../picture-colours.ts';
 import { PlansApi } from '../plans-api.ts';
 import { onQueueChanged } from '../queue-news.ts';
@@ -79,8 +79,7 @@ export class ShootPlanEditorState extends QueuePageState<ShootPlan> implements O
       deps: app.deps,
       kind: 'shoot-plan',
       id: queueId,
-      read: (draft) => ({ ...readPlanFields(draft), newProp: textOrEmpty(draft.new_prop) }),
-      write: ({ newProp, ...fields }) => ({ ...writePlanFields(fields), new_prop: newProp }),
+      empty: { ...readPlanFields({}), newProp: '' },
       join: (typed, shown, now) => ({ fields: mergePlan(typed, shown, now) }),
       edit: () => ({
         id: queueId,

@@ -1,7 +1,7 @@
 import { ApiError, fateOf } from '../../net/api-error.ts';
 import { showTwoWayDialog } from '../../ui/layers/dialogs.tsx';
 import type { JsonObject } from '../../values/json.ts';
-import { pick } from '../merge-changes.ts';
+import { mergeChanges, pick } from '../merge-changes.ts';
 import { isSameValue } from '../merge-rows.ts';
 import type { SignedInClient } from '../per-session.ts';
 import type { ScreenState } from '../screen-state.ts';
@@ -23,6 +23,10 @@ export interface Edit<Fields> {
   readonly known?: readonly number[];
 }
 
+/** Whether the service may lack something of it. */
+export const isUnsaved = <Fields>({ base, sent, words }: Edit<Fields>): boolean =>
+  sent !== undefined || !isSameValue(words, base);
+
 /** What keeps a form from being saved, and the field that it is about. */
 export type Fault = readonly [message: string, field: unknown];
 
@@ -43,6 +47,13 @@ export interface Joined<Fields> {
 
 /** Merges what was typed into the record that was `shown` with the record as it is `now`. */
 export type Join<Fields> = (typed: Fields, shown: Fields, now: Fields) => Joined<Fields>;
+
+/** For records whose fields never contradict each other. */
+export const joinFields = <Fields extends object>(
+  typed: Fields,
+  shown: Fields,
+  now: Fields,
+): Joined<Fields> => ({ fields: mergeChanges(typed, shown, now) });
 
 interface Brought<Fields> {
   readonly edit: Edit<Fields>;
@@ -102,7 +113,7 @@ export interface ListedRecord<Fields> {
   readonly fields: Fields;
 }
 
-interface SavedRecord<Fields> extends RecordRules<Fields> {
+export interface SavedRecord<Fields> extends RecordRules<Fields> {
   /** With `kind`, tells whose records these are, and which: others may have the same ids. */
   readonly client: SignedInClient;
   readonly kind: string;
@@ -111,11 +122,12 @@ interface SavedRecord<Fields> extends RecordRules<Fields> {
   readonly isForMany?: boolean;
   /** Loads the list in which a record with these fields stands. */
   readonly list: (sent: Fields) => Promise<readonly ListedRecord<Fields>[]>;
-  readonly read: (id: number) => Promise<Fields>;
+  /** `undefined` where the list no longer has it: then the service says what has become of it. */
+  readonly read: (id: number) => Promise<Fields | undefined>;
   /** Adds a record, or changes the one with that id; gives the id where the service tells it. */
   readonly write: (id: number | undefined, fields: Fields) => Promise<number | undefined>;
-  /** Shows the edit in its form, with what was typed since, and stores it where the form has a draft. */
-  readonly keep: (edit: Edit<Fields>) => void;
+  /** Puts the edit into its form, with what was typed since it held `shown`, and stores it where there is a draft. */
+  readonly keep: (edit: Edit<Fields>, shown: Fields) => void;
 }
 
 /**
@@ -136,25 +148,25 @@ export async function saveEdit<Fields extends object>(
     // The service has added it as it was sent.
     edit = { id, base: id === undefined ? edit.base : edit.sent, words: edit.words };
   }
-  if (edit.id !== undefined) ({ edit, doubt } = bring(edit, await read(edit.id), join));
+  if (edit.id !== undefined) ({ edit, doubt } = bring(edit, (await read(edit.id)) ?? edit.base, join));
   // Another user may have signed in since: the record is not theirs.
   session.throwIfOver();
   if (doubt) {
-    keep(edit);
+    keep(edit, typed.words);
     throw new ApiError(0, 'arrived', doubt[0], { field: doubt[1] });
   }
   const { id, words } = edit;
-  keep({ ...edit, sent: words, ...(id === undefined && { known: [...seen.listed] }) });
+  keep({ ...edit, sent: words, ...(id === undefined && { known: [...seen.listed] }) }, typed.words);
   let told: number | undefined;
   try {
     told = await write(id, words);
   } catch (error) {
-    if (fateOf(error) !== 'unknown') keep(edit);
+    if (fateOf(error) !== 'unknown') keep(edit, words);
     throw error;
   }
   const savedId = id ?? told;
   if (typed.id === undefined && savedId !== undefined) seen.answered.add(savedId);
-  keep({ id: savedId, base: words, words });
+  keep({ id: savedId, base: words, words }, words);
 }
 
 /** The id of a new record that was sent without a reply; `undefined` when it has never arrived. */

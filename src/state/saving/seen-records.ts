@@ -1,4 +1,3 @@
-import { jsonIntOr } from '../../values/json.ts';
 import { perSession, type SignedInClient } from '../per-session.ts';
 
 interface SeenRecords {
@@ -18,8 +17,13 @@ export function seenRecords(client: SignedInClient, kind: string): SeenRecords {
   return records;
 }
 
-/** Call it with the ids of each list that is loaded. */
-export function noteListed(client: SignedInClient, kind: string, ids: readonly unknown[]): void {
+/** Call it with each list that is loaded; gives the list. */
+export function noteListed<Rows extends readonly { readonly id?: number }[]>(
+  client: SignedInClient,
+  kind: string,
+  rows: Rows,
+): Rows {
   const { listed } = seenRecords(client, kind);
-  for (const id of ids) listed.add(jsonIntOr(id, 0));
+  for (const { id } of rows) if (id !== undefined) listed.add(id);
+  return rows;
 }

@@ -7,7 +7,7 @@ import { asJsonMap, asJsonMapList, type JsonObject, textOrEmpty } from '../../..
 import type { RowTest } from '../card-changes.ts';
 import type { ActionOptions, CardEditorState } from '../card-editor-state.ts';
 import type { CreatorApi } from '../creator-api.ts';
-import { addedOnce, doneOnce, type Once } from '../doubts.ts';
+import { doneOnce, type Once } from '../doubts.ts';
 import type { EditorCardBlock } from '../editor-data.ts';
 import type { PickedBlockImages } from './pick-block-images.tsx';
 import { selectionKey, uploadFilesOf } from './upload-files.ts';
@@ -17,6 +17,8 @@ export class BlockEditorState extends ScreenState {
   readonly editor: CardEditorState;
   readonly id: number;
   readonly block: ReadonlySignal<EditorCardBlock>;
+  /** By another phone. What is typed from then on stays here. */
+  readonly isDeleted: ReadonlySignal<boolean> = computed(() => this.editor.saves.isDeleted(this.id));
   readonly config: ReadonlySignal<JsonObject> = computed(() => this.block.value.config);
   /** Rows keep their keys when one before them goes, so that the focus stays where it is. */
   readonly #rowKeys = signal<readonly number[]>([]);
@@ -82,15 +84,6 @@ export class BlockEditorState extends ScreenState {
       key,
       rows.map((one, place) => (place === row ? { ...one, [field]: value } : one)),
     );
-  }
-
-  copy(): Promise<unknown> {
-    const { type, config, content } = this.block.peek();
-    const body = type === 'text' && Object.keys(content).length > 0 ? { body: content.body } : undefined;
-    return this.editor.runAction((api) => api.createBlock(type, structuredClone(config), body), {
-      success: '已复制',
-      once: addedOnce(this.editor.data.peek()!, type, `copy of ${this.id}`, ({ id }) => id),
-    });
   }
 
   delete(): Promise<unknown> {

@@ -262,3 +262,23 @@ test('a link that closes what is shown asks first for each form with unsaved wor
   await on('drop-input').click();
   await on('search-list').waitFor();
 });
+
+test('a form whose save asks for something on another page does not close for it without a question', async () => {
+  const { openApp } = await startTavlo();
+  const page = await openApp();
+  const { on } = phone(page);
+  const refusal = { ok: false, code: 'captcha_required', message: '请先完成验证' };
+  await page.route('**/bookings/todos', (route) =>
+    route.request().method() === 'POST'
+      ? route.fulfill({ status: 403, headers: { 'access-control-allow-origin': '*' }, json: refusal })
+      : route.continue(),
+  );
+  for (const id of ['tab-miniApps', 'more-tile-bookings_tasks', 'bk-fab', 'bk-fab-todo'])
+    await on(id).click();
+  await on('bk-todo-title').fill('买胶带');
+  await on('bk-todo-save').click();
+  await on('gate-go').click();
+  await on('confirm-cancel').click();
+  await on('bk-todo-save').click({ trial: true });
+  expect(await on('bk-todo-title').inputValue()).toBe('买胶带');
+});

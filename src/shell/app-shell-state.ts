@@ -291,7 +291,7 @@ export class AppShellState extends ScreenState implements PathOpener {
 
   openPath(path: string): void {
     this.#isDrawerOpen.value = false;
-    layers.leaveAbove(undefined, () => this.navigation.openWeb(path), { asksTop: false });
+    layers.leaveAbove(undefined, () => this.navigation.openWeb(path));
   }
 
   isOpen(path: string): boolean {

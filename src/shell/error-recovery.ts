@@ -64,5 +64,5 @@ function openTarget(controller: AppController, path: string): Promise<void> | un
   return closing;
 }
 
-/** The form whose request was refused closes for it. It asks first, but not while that request still counts as running. */
+/** The form that sent the request may have to close. It can ask about its words only once the request has ended. */
 const openAfterRequest = (open: () => void) => void setTimeout(open);

@@ -1,4 +1,3 @@
-import { isJsonObject } from '../values/json.ts';
 import { mergeRows } from './merge-rows.ts';
 
 const plain = (value: unknown) => (value instanceof Set ? [...value].sort() : value);
@@ -17,8 +16,7 @@ function mergeField(typed: unknown, shown: unknown, now: unknown): unknown {
     return new Set([...kept, ...[...typed].filter((member) => !shown.has(member))]);
   }
   if (!Array.isArray(typed) || !Array.isArray(shown) || !Array.isArray(now)) return typed;
-  // Plain values, such as cities, have no fields to merge: one in another's place is a new one.
-  return mergeRows(shown, typed, now, { keepsBoth: !typed.some(isJsonObject) });
+  return mergeRows(shown, typed, now);
 }
 
 /**

@@ -20,13 +20,13 @@ afterEach(() => void vi.useRealTimers());
  */
 async function openBadLine(roll: () => number) {
   const book = new Map<number, JsonObject>();
-  const line = { isBad: true, isSaving: false };
+  const line = { isBad: true };
   const events = [{ event_id: 12 }, { event_id: 13 }];
   const ordersOf = (id: number) => [...book.values()].filter(({ event_id }) => event_id === id);
   const service: TestService = ({ method, url, json }) => {
     const [kind, place] = url.pathname.replace('/api/bookings/', '').split('/');
     const id = Number(place ?? 0);
-    if (method === 'GET' && line.isBad && line.isSaving && roll() < 0.2) return { fault: 'socket' };
+    if (method === 'GET' && line.isBad && roll() < 0.2) return { fault: 'socket' };
     if (kind === 'events') return { json: { ok: true, event: events[0], bookings: ordersOf(id) } };
     if (kind === 'clients') return { json: { ok: true, clients: clients() } };
     if (method === 'GET') return { json: { ok: true, events, booking: book.get(id) } };
@@ -49,6 +49,7 @@ async function openBadLine(roll: () => number) {
     };
     const editor = new BookingEditorState(scope, route);
     await editor.load();
+    while (!editor.isReady.value) await vi.advanceTimersByTimeAsync(5000);
     return editor;
   };
   const restart = async () => {
@@ -58,9 +59,7 @@ async function openBadLine(roll: () => number) {
   };
   const save = async (editor: BookingEditorState) => {
     user.client = editor.form.all.value.client_cn;
-    line.isSaving = true;
     await editor.save();
-    line.isSaving = false;
   };
   /** The user restores and saves every draft that is offered. */
   const saveOffered = async (route?: OrderRoute) => {

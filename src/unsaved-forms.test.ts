@@ -10,9 +10,12 @@ import { BookingEditorState } from './bookings/orders/booking-editor-state.ts';
 import { PresetEditorState } from './bookings/orders/preset-editor-state.ts';
 import { ScheduleApi } from './bookings/schedule/schedule-api.ts';
 import { templateSaver } from './bookings/schedule/slot-template.ts';
+import { TaskListState } from './bookings/tasks/task-list-state.ts';
 import { TasksApi } from './bookings/tasks/tasks-api.ts';
 import { TodoEditorState } from './bookings/tasks/todo-editor-state.ts';
+import type { TestService } from './platform/test-dependencies.ts';
 import { NewQueueState } from './queues/list/new-queue-state.ts';
+import { QueueListState } from './queues/list/queue-list-state.ts';
 import { ScreenState } from './state/screen-state.ts';
 import { testApp } from './test-app.ts';
 import { SubscriptionEditorState } from './tools/photo-alerts/subscription-editor-state.ts';
@@ -53,7 +56,7 @@ interface OpenForm {
   readonly save: () => Promise<unknown>;
   /** Opens another record in the same form. */
   readonly openOther?: () => unknown;
-  // string; => /** What the form shows.
+  /** What the form shows. */
   readonly text?: () => string;
 }
 
@@ -159,52 +162,76 @@ test('nothing is asked where a draft keeps the words', async () => {
 });
 
 const text = '春日祭';
+const slots = [{ start: '10:00', end: '10:20' }];
 
-/** Forms that add a record, each with one typed into it. */
-const newRecords: Readonly<Record<string, (app: AppScope) => () => Promise<unknown>>> = {
-  expense(app) {
-    const { form } = new ExpenseEditorState(app);
-    form.amount.value = '20';
-    return () => form.save();
+/** Forms that add a record, each with one typed into it and its list on the screen. */
+const newRecords: Readonly<Record<string, (app: AppScope) => Promise<() => Promise<unknown>>>> = {
+  async expense(app) {
+    const page = new ExpenseEditorState(app);
+    await page.load();
+    page.form.amount.value = '20';
+    return () => page.form.save();
   },
-  preset(app) {
-    const { form } = new PresetEditorState(app);
-    form.change('name', text);
-    return () => form.save();
+  async preset(app) {
+    const page = new PresetEditorState(app);
+    await page.load();
+    page.form.change('name', text);
+    return () => page.save();
   },
-  todo(app) {
+  async todo(app) {
+    await new TaskListState(app).load();
     const form = todoEditor(app);
     form.title.value = text;
     return () => form.save();
   },
-  queue(app) {
+  async queue(app) {
+    await new QueueListState(app).load();
     const form = new NewQueueState(app);
     form.name.value = text;
     return () => form.create();
   },
-  template(app) {
-    const save = templateSaver(new ScreenState(), new ScheduleApi(app.api));
-    const slots = [{ start: '10:00', end: '10:20' }];
+  async template(app) {
+    const api = new ScheduleApi(app.api);
+    await api.fetchSlotTemplates();
+    const save = templateSaver(new ScreenState(), api);
     return () => save({ name: text, slots }).catch(() => {});
   },
 };
 
-test.each(Object.keys(newRecords))(
-  'a new record goes out at once, and is there once although its first answer was lost: %s',
-  async (kind) => {
+const losses = Object.keys(newRecords).flatMap((kind) => [
+  [kind, 'answer'] as const,
+  [kind, 'way there'] as const,
+]);
+
+test.each(losses)(
+  'a new record goes out at once, and is there once beside an equal one, although a try was lost: %s, %s',
+  async (kind, place) => {
     const rows: JsonObject[] = [];
-    const { app, phone } = await testApp(({ method, json }) => {
-      const ids = { expense_id: 1, preset_id: 1, todo_id: 1, template_id: 1, queue_id: 1 };
-      if (method !== 'GET') rows[method === 'POST' ? rows.length : 0] = { ...(json as JsonObject), ...ids };
-      if (method !== 'GET' && phone.requests.length === 1) return { fault: 'socket' };
+    const sent: string[] = [];
+    let losesNext = false;
+    const service: TestService = ({ method, json }) => {
+      sent.push(method);
+      const isLost = losesNext && method === 'POST';
+      if (isLost) losesNext = false;
+      if (method === 'POST' && !(isLost && place === 'way there')) {
+        const id = rows.length + 1;
+        const ids = { expense_id: id, preset_id: id, todo_id: id, template_id: id, queue_id: id };
+        rows.push({ ...(json as JsonObject), ...ids });
+      }
+      if (isLost) return { fault: 'socket' };
       const items = rows.map((row) => ({ ...row, kind: 'todo' }));
       const lists = { expenses: rows, presets: rows, groups: [{ items }], queues: rows, templates: rows };
       return { json: { ok: true, ...lists, queue: rows.at(-1), template: rows.at(-1) } };
-    });
-    const save = newRecords[kind]!(app);
+    };
+    const start = async () => newRecords[kind]!((await testApp(service)).app);
+    const saveEqual = await start();
+    await saveEqual();
+    const save = await start();
+    losesNext = true;
+    sent.length = 0;
     await save();
-    expect([phone.requests[0]?.method, rows.length]).toEqual(['POST', 1]);
+    expect([sent[0], rows.length]).toEqual(['POST', place === 'answer' ? 2 : 1]);
     await save();
-    expect([rows.length, user.asked]).toEqual([1, []]);
+    expect([rows.length, user.asked]).toEqual([2, []]);
   },
 );

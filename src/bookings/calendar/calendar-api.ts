@@ -29,6 +29,7 @@ export class CalendarApi {
     const calendar = readCalendar(await this.#client.requestJson('GET', '/api/bookings/calendar', options));
     noteListed(this.#client, 'order', calendar.bookings);
     noteListed(this.#client, 'event', calendar.events);
+    noteListed(this.#client, 'todo', calendar.todos);
     return calendar;
   }
 

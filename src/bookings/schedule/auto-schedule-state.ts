@@ -3,7 +3,6 @@ import { ApiError } from '../../net/api-error.ts';
 import { onChange } from '../../state/on-change.ts';
 import { generalFailure } from '../../state/page-state.ts';
 import type { SaveState } from '../../state/saving/save-queue.ts';
-import { noteListed } from '../../state/saving/seen-records.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
@@ -254,7 +253,7 @@ export class AutoScheduleState extends ScreenState {
   async loadTemplates(): Promise<void> {
     const { api } = this.#options;
     const templates = await this.newestIfAny('templates', (signal) => api.fetchSlotTemplates(signal));
-    if (templates) this.#templates.value = noteListed(api.client, 'slot-template', templates);
+    if (templates) this.#templates.value = templates;
   }
 
   selectTemplate(id: number | undefined): void {

@@ -2,7 +2,6 @@ import { computed, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { PageState } from '../../state/page-state.ts';
-import { noteListed } from '../../state/saving/seen-records.ts';
 import { handleMiniAppApiError } from '../../state/screen-recovery.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { onQueueChanged } from '../queue-news.ts';
@@ -62,7 +61,6 @@ export class QueueListState extends PageState<QueueLists> {
   }
 
   protected override accept({ own }: QueueLists): void {
-    noteListed(this.#app.api, 'queue', own);
     // This reply may be older than an order that was being saved meanwhile.
     const isNewest = !this.#isSaving && this.#savesBeforeLoad === this.#saves;
     if (isNewest) this.#saved.value = orderOf(own);

@@ -200,24 +200,19 @@ export class ShootPlanEditorState extends QueuePageState<ShootPlan> implements O
   }
 
   /** Saves the plan and returns its new revision. */
-  async #put(sent: PlanFields): Promise<number> {
-    const revision = this.#revision ?? 0;
-    const earlier = this.#sent.peek();
-    this.#sent.value = sent;
+  async #put(words: PlanFields): Promise<number> {
+    const lost = this.#sent.peek();
+    if (lost) {
+      // The save before got no reply. If the newest plan comes from it, nobody else was first.
+      const { fields, revision } = await this.#api.fetchShootPlan(this.queueId);
+      if (shootPlanSignature(fields) === shootPlanSignature(lost)) this.#revision = revision;
+    }
+    this.#sent.value = words;
     try {
-      return await this.#api.saveShootPlan(this.queueId, sent, revision);
+      return await this.#api.saveShootPlan(this.queueId, words, this.#revision ?? 0);
     } catch (error) {
-      if (fateOf(error) === 'unknown') throw error;
-      this.#sent.value = earlier;
-      if (!(error instanceof ApiError) || error.status !== 409) throw error;
-      const { fields, revision: now } = await this.#api.fetchShootPlan(this.queueId);
-      const there = shootPlanSignature(fields);
-      if (there === shootPlanSignature(sent)) return now;
-      // The newer plan may be this form's own: an earlier save whose reply was lost.
-      const isOwn = earlier && shootPlanSignature(earlier) === there;
-      if (!isOwn || now === revision) throw error;
-      this.#revision = now;
-      return this.#put(sent);
+      if (fateOf(error) !== 'unknown') this.#sent.value = lost;
+      throw error;
     }
   }
 

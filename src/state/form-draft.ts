@@ -111,9 +111,10 @@ export class FormDraft<Fields extends object> {
 
   /** Stores the form at once: its words go out now, or have got their reply. */
   async keepNow(): Promise<void> {
+    const kept = this.#keep();
     const { id, base, sent } = this.#options.edit();
     if (sent && id !== undefined) this.#review({ base, words: sent });
-    await Promise.all([this.#keep(), this.#store.flush()]);
+    await Promise.all([kept, this.#store.flush()]);
   }
 
   /** Deletes the offered drafts that would change nothing in the form. The others give way to `newer` words. */

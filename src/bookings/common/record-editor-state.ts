@@ -211,7 +211,8 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
   }
 
   restoreDraft(): void {
-    this.#draft.restore();
+    // While a new record goes out, another one in its place would be saved over it.
+    if (!this.isNew || !this.busy.peek()) this.#draft.restore();
   }
 
   discardDraft(): void {

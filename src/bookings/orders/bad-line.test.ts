@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { testClient } from '../../net/test-client.ts';
-import type { TestService } from '../../platform/test-dependencies.ts';
+import type { TestAnswer, TestService } from '../../platform/test-dependencies.ts';
 import { dice } from '../../test-dice.ts';
 import type { JsonObject } from '../../values/json.ts';
 import { BookingEditorState, type OrderRoute } from './booking-editor-state.ts';
@@ -15,15 +15,15 @@ beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 /**
- * An order book that loses every third save or its answer, and some of the questions beside it, and a phone whose app
- * may be ended at any time.
+ * An order book that loses every third save or its answer, and some of the questions beside it, and answers late; and a
+ * phone whose app may be ended at any time.
  */
 async function openBadLine(roll: () => number) {
   const book = new Map<number, JsonObject>();
   const line = { isBad: true };
   const events = [{ event_id: 12 }, { event_id: 13 }];
   const ordersOf = (id: number) => [...book.values()].filter(({ event_id }) => event_id === id);
-  const service: TestService = ({ method, url, json }) => {
+  const answer = ({ method, url, json }: Parameters<TestService>[0]): TestAnswer => {
     const [kind, place] = url.pathname.replace('/api/bookings/', '').split('/');
     const id = Number(place ?? 0);
     if (method === 'GET' && line.isBad && roll() < 0.2) return { fault: 'socket' };
@@ -37,7 +37,18 @@ async function openBadLine(roll: () => number) {
     return fate < 0.4 ? { fault: 'socket' } : { json: { ok: true, booking } };
   };
   const clients = () => [...book.values()].map(({ client_cn }) => client_cn);
-  let app = await testClient(service);
+  /** The app from its start until it is ended: then it hears no more answers, and asks nothing. */
+  const startApp = async () => {
+    const run = { isOver: false, saving: Promise.resolve() };
+    const client = await testClient(async (request) => {
+      if (run.isOver) return new Promise(() => {});
+      const reply = answer(request);
+      if (line.isBad && roll() < 0.2) await new Promise((come) => setTimeout(come, roll() * 6000));
+      return run.isOver ? new Promise(() => {}) : reply;
+    });
+    return { ...client, run };
+  };
+  let app = await startApp();
   const drafts = () => [...app.phone.storage.values].filter(([key]) => key.startsWith('mini_draft'));
   const open = async (route: OrderRoute = { eventId: 12 }) => {
     const { client: api, phone } = app;
@@ -48,18 +59,39 @@ async function openBadLine(roll: () => number) {
       handleApiErrorWithRecovery: async () => true,
     };
     const editor = new BookingEditorState(scope, route);
-    await editor.load();
-    while (!editor.isReady.value) await vi.advanceTimersByTimeAsync(5000);
+    void editor.load();
+    while (!editor.isReady.value) await vi.advanceTimersByTimeAsync(1000);
     return editor;
   };
-  const restart = async () => {
-    const left = drafts();
-    app = await testClient(service);
-    for (const [key, text] of left) app.phone.storage.values.set(key, text);
+  /** The user leaves the form, or the app is ended: then the draft that a closing form writes is lost. */
+  const leave = async (editor: BookingEditorState) => {
+    const isEnded = roll() < 0.3;
+    await vi.advanceTimersByTimeAsync(isEnded ? 1500 : 500);
+    if (isEnded) {
+      const left = drafts();
+      app.run.isOver = true;
+      app = await startApp();
+      for (const [key, text] of left) app.phone.storage.values.set(key, text);
+    }
+    editor.close();
   };
+  const saved = async () => {
+    let isDone = false;
+    void app.run.saving.then(() => (isDone = true));
+    await vi.advanceTimersByTimeAsync(0);
+    while (!isDone) await vi.advanceTimersByTimeAsync(1000);
+  };
+  /** The user may go on before the answer. */
   const save = async (editor: BookingEditorState) => {
+    if (editor.busy.value) return;
     user.client = editor.form.all.value.client_cn;
-    await editor.save();
+    app.run.saving = editor.save();
+    if (!line.isBad || roll() < 0.7) await saved();
+  };
+  /** The other phone changes an order, but not between the two requests of a save. */
+  const changeElsewhere = async (id: number, change: JsonObject) => {
+    await saved();
+    book.set(id, { ...book.get(id), ...change });
   };
   /** The user restores and saves every draft that is offered. */
   const saveOffered = async (route?: OrderRoute) => {
@@ -71,14 +103,7 @@ async function openBadLine(roll: () => number) {
       editor.close();
     }
   };
-  return { book, clients, drafts, line, open, restart, save, saveOffered };
-}
-
-/** The user leaves the form, or the app is ended: then the draft that a closing form writes is lost. */
-async function leave(editor: BookingEditorState, isEnded: boolean, restart: () => Promise<void>) {
-  await vi.advanceTimersByTimeAsync(500);
-  if (isEnded) await restart();
-  editor.close();
+  return { book, changeElsewhere, clients, drafts, leave, line, open, save, saveOffered };
 }
 
 const starts = Array.from({ length: 150 }, (_, start) => start + 1);
@@ -86,7 +111,8 @@ const starts = Array.from({ length: 150 }, (_, start) => start + 1);
 test('on a bad line every client who was typed in is in the book in the end, once', async () => {
   for (const start of starts) {
     const roll = dice(start);
-    const { book, clients, drafts, line, open, restart, save, saveOffered } = await openBadLine(roll);
+    const { book, changeElsewhere, clients, drafts, leave, line, open, save, saveOffered } =
+      await openBadLine(roll);
     const wanted = new Map<string, JsonObject>();
     const dressed = new Set<unknown>();
     let notes = 0;
@@ -102,10 +128,10 @@ test('on a bad line every client who was typed in is in the book in the end, onc
         }
         await save(editor);
       }
-      await leave(editor, roll() < 0.3, restart);
+      await leave(editor);
       // The other phone changes one of them.
       const [id, order] = [...book][Math.floor(roll() * 2 * book.size)] ?? [];
-      if (id) book.set(id, { ...order, costume: '礼服' });
+      if (id) await changeElsewhere(id, { costume: '礼服' });
       if (id) dressed.add(order!.client_cn);
     }
     line.isBad = false;
@@ -125,7 +151,7 @@ test('on a bad line an order holds in the end what was typed last, and what the 
   const texts = ['note', 'costume', 'client_contact'] as const;
   for (const start of starts) {
     const roll = dice(start);
-    const { book, drafts, line, open, restart, save, saveOffered } = await openBadLine(roll);
+    const { book, changeElsewhere, drafts, leave, line, open, save, saveOffered } = await openBadLine(roll);
     book.set(7, { booking_id: 7, client_cn: '小白', updated_at: 'v1' });
     const wanted: Record<string, unknown> = {};
     const want = <T>(key: string, value: T) => Object.assign(wanted, { [key]: value }) && value;
@@ -135,8 +161,8 @@ test('on a bad line an order holds in the end what was typed last, and what the 
         if (roll() < 0.3) editor.form.change(text, want(text, `${step}`));
         if (roll() < 0.2) await save(editor);
       }
-      if (roll() < 0.3) book.set(7, { ...book.get(7), price_total: want('price_total', step * 100) });
-      await leave(editor, roll() < 0.3, restart);
+      if (roll() < 0.3) await changeElsewhere(7, { price_total: want('price_total', step * 100) });
+      await leave(editor);
     }
     line.isBad = false;
     await saveOffered({ bookingId: 7 });

@@ -655,6 +655,21 @@ test('a draft that replaces an order whose answer was lost does not go over it',
   expect(ledger.book.size).toBe(2);
 });
 
+test('a draft that is tapped while a new order goes out does not go over it', async () => {
+  const { open, ledger } = await openLedger();
+  const left = await open();
+  left.form.change('client_cn', '甲');
+  left.close();
+  const editor = await open();
+  editor.form.change('client_cn', '乙');
+  const saving = editor.save();
+  editor.restoreDraft();
+  await saving;
+  await editor.save();
+  expect([...ledger.book.values()].map(({ client_cn }) => client_cn)).toEqual(['乙']);
+  expect((await open()).draftName).toBe('甲');
+});
+
 test('a draft outlives what changes elsewhere, brings back only what was typed, and ends once that is there', async () => {
   const { open, phone, ledger } = await openLedger([{ ...furina, price_total: 30_000, deposit: 10_000 }]);
   const editor = await open({ bookingId: 7 });

@@ -1,4 +1,4 @@
-import { notificationKinds } from '../../src/feed/notifications/notification-kinds.ts';
+import { type NotificationKind, notificationKinds } from '../../src/feed/notifications/notification-kinds.ts';
 import { AccountBook } from '../accounts/account-book.ts';
 import { Editorial } from '../articles/editorial.ts';
 import { badRequest, type CreateArea, get, type Json, post } from '../core/area.ts';
@@ -46,19 +46,19 @@ export const createNotifications: CreateArea = (context) => {
     routes: [
       get('/api/notifications', ({ userId }) => {
         const unread = notices.unread(userId);
-        const stats: Record<string, number> = {};
-        for (const { kind, counter, total } of notificationKinds) {
-          const count = unread.filter((one) => one.kind === kind).length;
-          for (const name of [counter, total ?? []].flat()) {
-            stats[`new_received_${name}`] = (stats[`new_received_${name}`] ?? 0) + count;
-          }
-        }
+        const countOf = (...kinds: NotificationKind[]) =>
+          unread.filter(({ kind }) => kinds.includes(kind)).length;
+        const counts = notificationKinds.map(({ kind, counter }) => [
+          `new_received_${counter}`,
+          countOf(kind),
+        ]);
         const announcements = editorial.notices.map(({ title, body, time }) => ({
           title,
           body,
           created_at: new Date(time).toISOString(),
         }));
-        return { stats, announcements };
+        const new_received_reminders = countOf('tag_reminder', 'booking_reminder');
+        return { stats: { ...Object.fromEntries(counts), new_received_reminders }, announcements };
       }),
       get('/api/notifications/events/:group', ({ userId, params, query }) => {
         const limit = Math.max(wholeOf(query.get('limit')) ?? 120, 1);

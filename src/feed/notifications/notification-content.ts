@@ -39,27 +39,26 @@ function bookingPath({ link }: JsonObject): string {
   return validateInAppPath(path) ?? '/mini-apps/bookings/calendar';
 }
 
-const messages: Readonly<Record<MessageKind | 'archive_notice', (lead: JsonObject) => NotificationContent>> =
-  {
-    archive_notice: (lead) => serviceContent(lead, '无损原图提醒', '去取回', '/original-archive'),
-    photo_alert(lead) {
-      const link = textOrEmpty(lead.link);
-      const path = /^\/mini-apps\/photo-calendar\/alerts\/\d+$/.test(link) ? link : alertsPath;
-      return serviceContent(lead, '摄影资讯', '查看', path);
-    },
-    tag_reminder({ image_id, fixed }) {
-      const query = new URLSearchParams({ image: textOrEmpty(image_id), edit: '1' });
-      const said = { title: 'Tag 修正提醒', body: '您的图片有 Tag 尚未选择' };
-      return serviceContent(
-        said,
-        '',
-        fixed === true ? '已修正' : '修改 Tag',
-        doneOr(fixed, `/search?${query}`),
-      );
-    },
-    booking_reminder: (lead) =>
-      serviceContent(lead, '排单提醒', '打开日历', doneOr(lead.fixed, bookingPath(lead))),
-  };
+const messages = {
+  archive_notice: (lead) => serviceContent(lead, '无损原图提醒', '去取回', '/original-archive'),
+  photo_alert(lead) {
+    const link = textOrEmpty(lead.link);
+    const path = /^\/mini-apps\/photo-calendar\/alerts\/\d+$/.test(link) ? link : alertsPath;
+    return serviceContent(lead, '摄影资讯', '查看', path);
+  },
+  tag_reminder({ image_id, fixed }) {
+    const query = new URLSearchParams({ image: textOrEmpty(image_id), edit: '1' });
+    const said = { title: 'Tag 修正提醒', body: '您的图片有 Tag 尚未选择' };
+    return serviceContent(
+      said,
+      '',
+      fixed === true ? '已修正' : '修改 Tag',
+      doneOr(fixed, `/search?${query}`),
+    );
+  },
+  booking_reminder: (lead) =>
+    serviceContent(lead, '排单提醒', '打开日历', doneOr(lead.fixed, bookingPath(lead))),
+} satisfies Record<MessageKind | 'archive_notice', (lead: JsonObject) => NotificationContent>;
 
 const doneOr = (fixed: unknown, path: string) => (fixed === true ? undefined : path);
 

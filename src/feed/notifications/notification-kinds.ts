@@ -8,27 +8,24 @@ interface KindRecord {
   readonly category: NotificationCategory;
   /** The number in the service's summary that tells how many are unread. */
   readonly counter: string;
-  /** A further number that counts them too. */
-  readonly total?: string;
 }
 
-const recordsOf = <Kind extends string>(records: Readonly<Record<Kind, KindRecord>>) => records;
-
 /** What other users do. */
-const deeds = recordsOf({
+const deeds = {
   like: { category: 'engagement', counter: 'likes' },
   favorite: { category: 'engagement', counter: 'favorites' },
   follow: { category: 'follows', counter: 'follows' },
   queue_share: { category: 'follows', counter: 'queue_shares' },
-});
+} satisfies Record<string, KindRecord>;
 export type DeedKind = keyof typeof deeds;
 
 /** Messages of the service itself. */
-const messages = recordsOf({
+const messages = {
+  /** Its number is a total: the reminders of the booking ledger are among them. */
   tag_reminder: { category: 'reminders', counter: 'reminders' },
-  booking_reminder: { category: 'reminders', counter: 'booking_reminders', total: 'reminders' },
+  booking_reminder: { category: 'reminders', counter: 'booking_reminders' },
   photo_alert: { category: 'alerts', counter: 'photo_alerts' },
-});
+} satisfies Record<string, KindRecord>;
 export type MessageKind = keyof typeof messages;
 
 export type NotificationKind = DeedKind | MessageKind;

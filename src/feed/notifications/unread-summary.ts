@@ -1,5 +1,5 @@
 import { asJsonMap, asJsonMapList, type JsonObject, jsonIntOr } from '../../values/json.ts';
-import { notificationCategories, notificationKinds } from './notification-kinds.ts';
+import { type NotificationKind, notificationCategories, notificationKinds } from './notification-kinds.ts';
 
 /** The user's unread notifications. */
 export interface UnreadSummary {
@@ -11,29 +11,34 @@ export interface UnreadSummary {
 }
 
 const sumOf = (numbers: readonly number[]) => numbers.reduce((sum, number) => sum + number, 0);
-const kindsIn = (wanted: string) => notificationKinds.filter(({ category }) => category === wanted);
-const countOf = (stats: JsonObject, name: string) => jsonIntOr(stats[`new_received_${name}`], 0);
+
+/** How many events of each kind in a category are unread. */
+function unreadByKind(wanted: string, stats: JsonObject): [kind: string, count: number][] {
+  const countOf = (counter: string) => Math.max(jsonIntOr(stats[`new_received_${counter}`], 0), 0);
+  const reminders = countOf('reminders');
+  const ofBookings = Math.min(countOf('booking_reminders'), reminders);
+  const parts: Partial<Record<NotificationKind, number>> = {
+    tag_reminder: reminders - ofBookings,
+    booking_reminder: ofBookings,
+  };
+  return notificationKinds
+    .filter(({ category }) => category === wanted)
+    .map(({ kind, counter }) => [kind, parts[kind] ?? countOf(counter)]);
+}
 
 export function parseUnreadSummary(reply: JsonObject): UnreadSummary {
   const stats = asJsonMap(reply.stats);
-  const counts = notificationCategories.map((category) => {
-    const counters = kindsIn(category).map(({ counter, total = counter }) => total);
-    return [category, sumOf([...new Set(counters)].map((counter) => countOf(stats, counter)))];
-  });
+  const counts = notificationCategories.map((category) => [
+    category,
+    sumOf(unreadByKind(category, stats).map(([, count]) => count)),
+  ]);
   return { stats, counts: Object.fromEntries(counts), announcements: asJsonMapList(reply.announcements) };
 }
 
 export const unreadTotal = ({ counts }: UnreadSummary): number => sumOf(Object.values(counts));
 
 /** Tells the service how many events of each kind in a category are new to the user. */
-export function freshCountsText(category: string, stats: JsonObject): string {
-  const count = (name: string) => Math.max(countOf(stats, name), 0);
-  const kinds = kindsIn(category);
-  return kinds
-    .map(({ kind, counter, total }) => {
-      if (total) return `${kind}:${Math.min(count(counter), count(total))}`;
-      const others = kinds.filter((one) => one.total === counter).map((one) => count(one.counter));
-      return `${kind}:${Math.max(count(counter) - sumOf(others), 0)}`;
-    })
+export const freshCountsText = (category: string, stats: JsonObject): string =>
+  unreadByKind(category, stats)
+    .map(([kind, count]) => `${kind}:${count}`)
     .join(',');
-}

@@ -162,8 +162,9 @@ export class ProfileState extends PageState<ProfileRecord> {
   selectTab(name: string): void {
     this.#shown.value = this.#tabNamed(name);
     const profile = this.reply.peek();
+    if (profile && this.#isOutdated) void this.shown.peek().renew(profile);
     // The history grows with each work that the user looks at.
-    if (profile && (name === 'history' || this.#isOutdated)) void this.shown.peek().renew(profile);
+    else if (name === 'history') void this.shown.peek().comeBack();
   }
 
   /** Whether the profile has loaded again since the works of the open tab were loaded. */

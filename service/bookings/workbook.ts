@@ -17,15 +17,18 @@ import { moneyByMonth, newestExpenses } from './money.ts';
 /** Texts stay texts, whatever they look like. Days become dates, and cents yuan that can be summed. */
 type Cell = string | number | null | { readonly cents: number } | { readonly day: string };
 
-interface Column<Row> {
+interface ColumnHead {
   readonly heading: string;
   readonly width: number;
+}
+
+interface Column<Row> extends ColumnHead {
   readonly value: (row: Row) => Cell;
 }
 
 interface Sheet {
   readonly name: string;
-  readonly columns: readonly Omit<Column<never>, 'value'>[];
+  readonly columns: readonly ColumnHead[];
   readonly rows: readonly (readonly Cell[])[];
 }
 

@@ -76,7 +76,7 @@ function drawDay(
     anchor: 'middle',
   });
   const city = open?.city
-    ? [text(middle, y + size - 24, shorten(open.city, 4), { size: 24, color, anchor: 'middle' })]
+    ? [text(middle, y + size - 24, shorten(open.city, 5.4), { size: 22, color, anchor: 'middle' })]
     : [];
   return [box(x, y, size, size, open ? colourOfState(open.state) : '#F5F4F8', 20), number, ...city];
 }
@@ -91,17 +91,20 @@ function drawSheets(ledger: Ledger, event: BookingEvent, date: string, mode: str
     (part) => part !== '',
   );
   const title = wrap(event.title, (pictureWidth - 2 * margin) / titleSize);
-  const top = 150 + title.length * 80;
+  const placeTop = 100 + title.length * 80;
+  // Beside it stands the number of the picture.
+  const places = wrap(place.join(' · '), 27);
+  const top = placeTop + 4 + places.length * 46;
   const pages = Math.max(Math.ceil(rows.length / rowsPerPicture), 1);
   return Array.from({ length: pages }, (_, page) => {
     const shown = rows.slice(page * rowsPerPicture, (page + 1) * rowsPerPicture);
     const elements = [
       ...title.map((words, index) => text(margin, 120 + index * 80, words, { size: titleSize, weight: 900 })),
-      text(margin, top - 50, shorten(place.join(' · '), 30), { size: 32, color: muted }),
+      ...places.map((words, index) => text(margin, placeTop + index * 46, words, { size: 32, color: muted })),
     ];
     if (pages > 1) {
       const look = { size: 28, color: muted, anchor: 'end' } as const;
-      elements.push(text(pictureWidth - margin, top - 50, `${page + 1} / ${pages}`, look));
+      elements.push(text(pictureWidth - margin, placeTop, `${page + 1} / ${pages}`, look));
     }
     if (rows.length === 0) elements.push(text(margin, top + 60, '还没有排单', { size: 36, color: muted }));
     for (const [index, { time, who }] of shown.entries()) {

@@ -101,14 +101,15 @@ export function wrap(content: string, width: number): string[] {
 
 /** Cuts a text to the `width` of that many Chinese characters. */
 export function shorten(content: string, width: number): string {
-  let used = 0;
+  if (roomOf(content) <= width) return content;
+  let used = roomOf('…');
   let kept = '';
   for (const character of content) {
     used += widthOf(character);
-    if (used > width) return `${kept}…`;
+    if (used > width) break;
     kept += character;
   }
-  return kept;
+  return `${kept}…`;
 }
 
 async function develop(place: PlacedPhoto): Promise<OverlayOptions[]> {

@@ -175,6 +175,22 @@ test.each([
   expect([controller.stage.value, most, underWay]).toEqual(['main', 1, 0]);
 });
 
+test.each([
+  ['signed out', (controller: AppController) => controller.logout()],
+  ['was signed out by the service', ({ api }: AppController) => api.requestJson('GET', '/api/x')],
+])('the phone still knows that somebody %s if it ends the app at once', async (_, leave) => {
+  const { phone, controller } = app(() => bootstrap(), { signedIn: true });
+  await controller.start();
+  phone.service = () => ({ status: 401, json: { ok: false, code: 'session_revoked' } });
+  phone.storage.delete = async (key) => {
+    phone.storage.values.delete(key);
+    phone.storage.write = () => new Promise(() => {});
+  };
+  await leave(controller).catch(() => {});
+  expect(phone.storage.values.has('app_tokens_production')).toBe(false);
+  expect(await new AppController(phone.deps).formerPictures.isThere()).toBe(true);
+});
+
 test('requests that hear together of the end of a session leave one notice', async () => {
   const { controller } = app(() => bootstrap(), { signedIn: true });
   await controller.start();

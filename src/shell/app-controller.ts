@@ -107,7 +107,14 @@ export class AppController {
       httpClient,
       clock,
       hosts: new ServiceHosts(deps.service, clock),
-      tokens: new TokenStore(secureStorage, (reason) => void this.#followEnd(reason)),
+      tokens: new TokenStore(
+        secureStorage,
+        (reason) => void this.#followEnd(reason),
+        () => {
+          this.formerPictures.note();
+          this.#formerCookies.note();
+        },
+      ),
     });
     this.accounts = new AccountState(this.api);
     this.lastVisit = new LastVisit(startNote);
@@ -385,8 +392,6 @@ export class AppController {
   /** The sign-in page is reached whatever fails on the way, and at once: nothing loads any more behind it. */
   async #leave(endSession: () => Promise<void>): Promise<void> {
     this.#isLeaving = true;
-    this.formerPictures.note();
-    this.#formerCookies.note();
     try {
       await endSession();
     } finally {

@@ -43,8 +43,8 @@ export class TokenStore {
   #session = new Session(this.#lateAnswer);
 
   /**
-   * `onEnd` is told why the service has ended a session, whichever request has found out. `beforeEnd` runs before any
-   * session is deleted: the phone may end the app right after that.
+   * `onEnd` is told why the service has ended a session, whichever request has found out. `beforeEnd` runs before a
+   * session that was in use is deleted: the phone may end the app right after that.
    */
   constructor(
     storage: SecureStorage,

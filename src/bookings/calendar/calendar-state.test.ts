@@ -356,6 +356,21 @@ test('an address that another phone has made stays in use, and it is the one tha
   expect([await state.feed.present(), state.feed.isEnabled]).toEqual(['', false]);
 });
 
+test('who stops the subscription and leaves the calendar hears that it may go on', async () => {
+  const { state } = await openCalendar({
+    feed: ({ method }) =>
+      method === 'DELETE'
+        ? { status: 500, json: {} }
+        : { json: { ok: true, feed: { enabled: true, url: 'x' } } },
+  });
+  await state.startUp();
+  await vi.waitFor(() => expect(state.feed.isEnabled).toBe(true));
+  const stopping = state.feed.stop();
+  state.close();
+  await stopping;
+  expect(said).toEqual(['日历的订阅链接可能还有效，请再停用一次。']);
+});
+
 test('who comes back sees the address that another phone has made, unless one was made here since', async () => {
   let url = 'https://x/1';
   let late: ReturnType<typeof deferred<TestAnswer>> | undefined;

@@ -50,7 +50,7 @@ export async function replaceImage(
   await work.lighting.read(item).catch(ignoreMissing);
   const blob = await work.journal.keepFile(item.keptId, picture);
   if (!isReplaceable(work, item)) return false;
-  work.left.giveUpLost(item);
+  void work.sentFiles.lookForCopies(item);
   atOnce(() => {
     item.setThumbnail(undefined);
     item.setPreview(undefined);
@@ -60,7 +60,6 @@ export async function replaceImage(
       ...afterCut(item, false),
       draftId: undefined,
       replacedDraftId: item.now.draftId ?? item.now.replacedDraftId,
-      draftsBefore: undefined,
       ...work.batch.newKey(),
     });
   });
@@ -75,7 +74,7 @@ export async function replaceWithPieces(
   pieces: readonly IncomingImage[],
 ): Promise<UploadQueueItem[]> {
   if (!isReplaceable(work, item) || pieces.length === 0) return [];
-  const { batch, files, journal, left, lighting } = work;
+  const { batch, files, journal, lighting, sentFiles } = work;
   const parts = pieces.map((piece) => makeItem(batch, piece, item));
   for (const part of parts) part.change(afterCut(item, true));
   for (const part of parts) await files.keepFile(part, part.now.source.blob!);
@@ -93,7 +92,7 @@ export async function replaceWithPieces(
   }
   // Without a copy of every part, the whole stays at the service, to be offered after a restart.
   else journal.forget(item);
-  left.giveUpLost(item);
+  void sentFiles.lookForCopies(item);
   lighting.collect(pieces);
   work.insert(parts, item);
   if (!isSafe && whole) void dropOnceStored(work, whole, parts);

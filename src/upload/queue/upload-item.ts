@@ -72,8 +72,6 @@ interface UncutDraft {
 export interface UploadItemFields {
   readonly source: SourceFile;
   readonly draftId: string | undefined;
-  /** The drafts from before this file was first sent: if the reply gets lost, a new one may be its own. */
-  readonly draftsBefore: readonly string[] | undefined;
   /** The former draft, with the uncut picture or an unreadable file. Deleted once the next one is stored. */
   readonly replacedDraftId: string | undefined;
   /** The draft of the uncut picture, as long as changes by another phone may be found there. */
@@ -194,7 +192,6 @@ export class UploadQueueItem {
 
 const freshFields: Omit<UploadItemFields, 'source' | 'idempotencyKey'> = {
   draftId: undefined,
-  draftsBefore: undefined,
   replacedDraftId: undefined,
   uncutDraft: undefined,
   isDraftSaved: true,

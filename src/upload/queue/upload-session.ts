@@ -36,6 +36,7 @@ export class UploadSession {
   readonly #over = new AbortController();
   readonly #tokens: SessionKeeper;
   readonly #phone: Phone;
+  #occasions = 0;
   /** Options for each request: it fails in another session, and is cancelled with this one. */
   readonly scope: { readonly session: Session; readonly signal: AbortSignal };
 
@@ -43,6 +44,18 @@ export class UploadSession {
     this.#tokens = tokens;
     this.#phone = phone;
     this.scope = { session: tokens.session, signal: this.#over.signal };
+    const undo = phone.lifecycle.onResumed(() => this.expectChanges());
+    this.scope.signal.addEventListener('abort', undo);
+  }
+
+  /** Counts the calls of `expectChanges`. */
+  get occasions(): number {
+    return this.#occasions;
+  }
+
+  /** For a tap, a failed request and a return to the app: what was loaded before may be old. */
+  expectChanges(): void {
+    this.#occasions++;
   }
 
   get isOver(): boolean {
@@ -79,6 +92,7 @@ export class UploadSession {
         this.scope.signal.throwIfAborted();
         return answer;
       } catch (error) {
+        this.expectChanges();
         if (this.isOver || !asksAgainAfter(error)) throw error;
         const pauseMs = this.#isAwake ? pausesMs[failures++] : 0;
         if (pauseMs === undefined) throw error;

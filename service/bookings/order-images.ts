@@ -1,5 +1,5 @@
 import { badRequest, get, notFound, post, RawReply, type Route, remove } from '../core/area.ts';
-import { typeOfPicture } from '../core/picture-files.ts';
+import { typeOfPicture, withoutTraces } from '../core/picture-files.ts';
 import { idOf } from '../core/read-fields.ts';
 import type { Ledger, Ledgers } from './ledger.ts';
 
@@ -17,6 +17,8 @@ export const orderImageRoutes = (ledgers: Ledgers): Route[] => [
     const file = call.files.find((one) => one.field === 'image');
     if (!file) throw badRequest('请选择一张图片。');
     const { type, ending } = await typeOfPicture(file);
+    // This refuses a picture that was cut off on its way. The owner keeps the original.
+    await withoutTraces(file);
     return ledgers.once(call, () => {
       const ledger = ledgers.of(call.userId);
       const order = ledger.orders.get(call.params.id);

@@ -101,6 +101,8 @@ test('reference images are kept with their order, for its owner alone', async ()
   expect((await upload(new TextEncoder().encode('<svg/>'))).message).toBe(
     '只支持 JPG、PNG、WebP 和 GIF 图片。',
   );
+  const half = pictures[0]!.subarray(0, -30);
+  expect((await upload(half)).message).toBe('这张图片不完整或已损坏，请重新选择。');
   const statuses: number[] = [];
   for (const picture of pictures) statuses.push((await upload(picture)).status);
   expect(statuses).toEqual([...Array(9).fill(200), 400]);

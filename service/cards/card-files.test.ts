@@ -20,7 +20,7 @@ const post = async (path: string, body: Json | FormData) =>
 const card = async (reader?: string) => {
   const path = '/api/app/v1/creator/xingye24/card';
   return (await service.call('GET', path, { token: reader })).json.card as {
-    theme: Json & { motion: { poster_url: string } };
+    theme: Json & { motion: { video_url: string; poster_url: string } };
     blocks: { id: number; config: Json }[];
   };
 };
@@ -73,6 +73,28 @@ test('texts are as light as what is seen behind them asks for', async () => {
   expect(await look()).toEqual(light);
   const { poster_url } = (await card()).theme.motion;
   expect((await service.call('GET', poster_url)).headers.get('content-type')).toBe('image/webp');
+});
+
+test('visitors are not told where a film lies that was taken off, which its owner can choose again', async () => {
+  const video = new File([Buffer.from('1a45dfa3000102030405060708', 'hex')], 'a.webm');
+  await post('looks/video', form({ video, slot: 'background', frame: await draw('#f0e0d0') }));
+  const { motion } = (await card()).theme;
+  await post('page', { motion_bg: 'stars' });
+  const text = JSON.stringify(await card());
+  expect([motion.video_url, motion.poster_url].map((address) => text.includes(address))).toEqual([
+    false,
+    false,
+  ]);
+  await post('page', { motion_bg: 'video' });
+  expect((await card()).theme.motion).toEqual(motion);
+});
+
+test('the tag of a picture leads nobody to its stored file', async () => {
+  const { block_id } = await post('blocks/image', form({ image: await draw('#808080') }));
+  const { headers } = await service.call('GET', `/u/xingye24/media/${block_id}`, { token });
+  const tag = headers.get('etag')?.replaceAll('"', '');
+  expect(tag).toBeTruthy();
+  expect((await service.call('GET', `/images/files/${tag}`)).status).toBe(404);
 });
 
 test.each([

@@ -231,6 +231,8 @@ export class CardDesk {
     const ground = cover ?? (own && groundOfGradient(own, page.text_color));
     const veil = ground ? veilOf(ground) : '';
     const isMoving = looks.motion_bg !== '';
+    // The owner can choose the film again, but visitors are told of it only while it plays.
+    const isFilm = looks.motion_bg === 'video';
     const layers = own
       ? [{ type: 'linear', ...own }]
       : [...theme.layers, ...(url ? [{ type: 'image', url, fit: 'cover', x: 50, y: 50 }] : [])];
@@ -244,8 +246,8 @@ export class CardDesk {
       background: { layers },
       motion: {
         type: looks.motion_bg,
-        video_url: looks.motion_video_url,
-        poster_url: looks.motion_poster_url,
+        video_url: isFilm ? looks.motion_video_url : '',
+        poster_url: isFilm ? looks.motion_poster_url : '',
         veil: isMoving ? veil : '',
       },
     };

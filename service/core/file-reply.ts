@@ -2,11 +2,15 @@ import { createHash } from 'node:crypto';
 import { basename } from 'node:path';
 import { type Call, RawReply, type StoredFile } from './area.ts';
 
-/** A text that changes only with the content. For a stored file that is its name: the file never changes. */
+/**
+ * A text that changes only with the content. A stored file never changes: its name will do, but not as it stands,
+ * as whoever knows it can open the file.
+ */
 const markOf = (content: Uint8Array | StoredFile): string =>
-  'path' in content
-    ? basename(content.path)
-    : createHash('sha256').update(content).digest('base64url').slice(0, 22);
+  createHash('sha256')
+    .update('path' in content ? basename(content.path) : content)
+    .digest('base64url')
+    .slice(0, 22);
 
 /**
  * A file that clients may cache: it is sent again only when it has changed. Players can ask for parts of a

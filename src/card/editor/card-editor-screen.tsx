@@ -42,7 +42,7 @@ export function CardEditorScreen({ styleCode = '', onClose }: CardEditorScreenPr
       />
       {state.saves.isOffered.value && (
         <div class={css.offered}>
-          <DraftRestoreBar onRestore={() => state.saves.restore()} onDiscard={() => state.saves.discard()} />
+          <DraftRestoreBar onRestore={() => void state.restore()} onDiscard={() => state.saves.discard()} />
         </div>
       )}
       <div class={css.body} style={card && { background: cardBaseColor(cardBackgroundLayers(card)) }}>

@@ -15,7 +15,7 @@ import { platformIcons } from '../service/platform-icons.ts';
 import { type CardSaveState, CardSaves, type SaveOutcome } from './card-saves.ts';
 import { CreatorApi } from './creator-api.ts';
 import { LooksDraft } from './design/looks-draft.ts';
-import { Doubts, type Once } from './doubts.ts';
+import { addedOnce, Doubts, type Once } from './doubts.ts';
 import { type CardEditorData, EditorCardBlock, fetchEditorData } from './editor-data.ts';
 import { keepEqual } from './keep-equal.ts';
 
@@ -112,7 +112,7 @@ export class CardEditorState extends ScreenState {
 
   /** Reloads when the user returns to the editor, unless changes are being saved: a reload follows those. */
   async refresh(): Promise<void> {
-    if (this.#data.peek() && this.saves.isIdle.peek())
+    if (this.#data.peek() && this.saves.state.peek() !== 'saving')
       await this.saves.readFirst(async () => void (await this.reload()));
   }
 
@@ -203,7 +203,25 @@ export class CardEditorState extends ScreenState {
   /** A block as the user has left it: what the service said, with what was changed since. */
   blockById(id: number): EditorCardBlock | undefined {
     const block = this.#data.value?.blockById(id);
-    return block && new EditorCardBlock(this.saves.recordOf(id), block.shown);
+    if (!block && !this.saves.isDeleted(id)) return undefined;
+    return new EditorCardBlock(this.saves.recordOf(id), block?.shown);
+  }
+
+  /** Adds a block like that one; in its place, if another phone has deleted it. */
+  async copyBlock({ id, type, config, content }: EditorCardBlock): Promise<void> {
+    const body = type === 'text' && Object.keys(content).length > 0 ? { body: content.body } : undefined;
+    const isDeleted = this.saves.isDeleted(id);
+    await this.runAction((api) => api.createBlock(type, structuredClone(config), body), {
+      success: isDeleted ? '已新建' : '已复制',
+      once: addedOnce(this.#data.peek()!, type, `copy of ${id}`, (block) => block.id),
+      onDone: () => isDeleted && this.saves.forget(id),
+    });
+  }
+
+  /** "恢复": what was typed into deleted blocks makes new ones. */
+  async restore(): Promise<void> {
+    this.saves.restore();
+    for (const id of this.saves.lostBlocks.peek()) await this.copyBlock(this.blockById(id)!);
   }
 
   /** The same of the card's head: its texts, tags, alignment and avatar. */

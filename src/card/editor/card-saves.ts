@@ -4,7 +4,7 @@ import type { Session } from '../../net/session.ts';
 import type { AppDependencies } from '../../platform/dependencies.ts';
 import type { SecureStorage } from '../../platform/secure-storage.ts';
 import { MiniAppDraftStore, newFormId, readLeftDrafts, replaceLeftDraft } from '../../state/draft-store.ts';
-import { type JsonObject, jsonIntOrNull } from '../../values/json.ts';
+import { asJsonMap, type JsonObject, jsonIntOrNull } from '../../values/json.ts';
 import { tellCardChanged } from '../service/card-news.ts';
 import { readChanges, writeChanges } from './card-changes.ts';
 import type { CardPart } from './change-layer.ts';
@@ -78,11 +78,17 @@ export class CardSaves extends ChangedCard {
     const isBusy = this.#isActing.value || this.#isUnderWay.value;
     const waiting = [...this.waiting.parts.value.keys()];
     if (isBusy || waiting.some((part) => !this.#failed.value.has(part))) return 'saving';
-    return waiting.length > 0 ? 'failed' : 'saved';
+    return waiting.length + this.lostBlocks.value.length > 0 ? 'failed' : 'saved';
   });
-  readonly isOffered: ReadonlySignal<boolean> = computed(() => this.offered.parts.value.size > 0);
-  /** Nothing waits, nothing is under way. */
-  readonly isIdle: ReadonlySignal<boolean> = computed(() => this.state.value === 'saved');
+  /** Blocks that another phone has deleted, with words that it doesn't have. */
+  readonly lostBlocks: ReadonlySignal<readonly number[]> = computed(() =>
+    [...this.deleted.value].flatMap(([part, { hasWords }]) =>
+      hasWords && typeof part === 'number' ? [part] : [],
+    ),
+  );
+  readonly isOffered: ReadonlySignal<boolean> = computed(
+    () => this.offered.parts.value.size + this.lostBlocks.value.length > 0,
+  );
 
   constructor(
     api: CreatorApi,
@@ -128,7 +134,10 @@ export class CardSaves extends ChangedCard {
       // The newest words last: they go over the others.
       for (const [key, changes] of drafts.toReversed().flatMap(({ data }) => Object.entries(data))) {
         const part = partOf(key);
-        if (part !== undefined) this.offered.add(part, readChanges(changes));
+        const { deleted } = asJsonMap(changes);
+        if (part === undefined) continue;
+        if (deleted) this.setDeleted(part, asJsonMap(deleted), true);
+        else this.offered.add(part, readChanges(changes));
       }
       this.#dropKnown();
     });
@@ -203,9 +212,9 @@ export class CardSaves extends ChangedCard {
     }
   }
 
-  override forget(id: number): void {
+  override forget(part: CardPart): void {
     batch(() => {
-      super.forget(id);
+      super.forget(part);
       this.#settleFailures();
     });
     this.#keepDraft();
@@ -295,7 +304,7 @@ export class CardSaves extends ChangedCard {
         const error = await this.#send(part, values);
         isChanged ||= !error || fateOf(error) === 'refused';
         if (!error) continue;
-        if (fateOf(error) !== 'refused') failed.add(part);
+        if (fateOf(error) !== 'refused' || isDeleted(part, error)) failed.add(part);
         if (!(error instanceof ApiError)) throw error;
         if (error.fate !== 'refused') failure = error;
         else if (error.code === 'membership_required') membershipMessage = error.message;
@@ -330,7 +339,8 @@ export class CardSaves extends ChangedCard {
       (failure: unknown) => failure,
     );
     const fate = error ? fateOf(error) : 'arrived';
-    this.settle(part, fate);
+    // Of a deleted block the words wait, until a new reply shows that it is gone.
+    this.settle(part, isDeleted(part, error) ? 'later' : fate);
     if (fate !== 'refused') tellCardChanged();
     this.#keepDraft();
     return error;
@@ -354,15 +364,17 @@ export class CardSaves extends ChangedCard {
 
   discard(): void {
     this.offered.clear();
+    for (const part of this.lostBlocks.peek()) super.forget(part);
     this.#keepDraft();
   }
 
   /** The phone keeps everything that the service may not have. */
   #keepDraft(): void {
     if (this.#isOver) return;
-    const parts = this.unsent;
-    const draft = Object.fromEntries([...parts].map(([part, changes]) => [part, writeChanges(changes)]));
-    if (parts.size > 0) this.#draft.saveSoon(draft);
+    const changed = [...this.unsent].map(([part, changes]) => [part, writeChanges(changes)]);
+    const deleted = this.lostBlocks.peek().map((part) => [part, { deleted: this.recordOf(part) }]);
+    const parts = [...changed, ...deleted];
+    if (parts.length > 0) this.#draft.saveSoon(Object.fromEntries(parts));
     else void this.#draft.clear();
   }
 }
@@ -376,5 +388,8 @@ async function failureOf(work: Promise<void>): Promise<ApiError | undefined> {
     throw error;
   }
 }
+
+const isDeleted = (part: CardPart, error: unknown) =>
+  typeof part === 'number' && error instanceof ApiError && error.isGone;
 
 const pageFirst = (a: CardPart, b: CardPart) => Number(typeof a === 'number') - Number(typeof b === 'number');

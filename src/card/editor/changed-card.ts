@@ -1,7 +1,7 @@
 import { batch, signal, untracked } from '@preact/signals';
 import type { Fate } from '../../net/api-error.ts';
 import { isSameValue } from '../../state/merge-rows.ts';
-import { asJsonMap, type JsonObject } from '../../values/json.ts';
+import { asJsonMap, type JsonObject, textOrEmpty } from '../../values/json.ts';
 import {
   applied,
   type Change,
@@ -31,6 +31,13 @@ import type { CardEditorData } from './editor-data.ts';
 // 4. Saved: it stays in `#arrived` until a newer reply contains it. Refused: `#refused` keeps it for its
 //    form. No answer: it waits again, and `tried` remembers that the service may have it.
 
+/** A block that another phone has deleted, with all that was typed into it. */
+export interface DeletedBlock {
+  readonly json: JsonObject;
+  /** Words that stand nowhere else, and can make a new block. */
+  readonly hasWords: boolean;
+}
+
 /** The own card as the user has left it: what the service last said, with all that was changed since laid over it. */
 export class ChangedCard {
   /** From the phone's storage, or failed before the editor was opened again: until the user decides. */
@@ -43,6 +50,8 @@ export class ChangedCard {
   readonly #held = new Map<CardPart, number>();
   /** The service won't have them: they stand in their form alone, to be corrected, also when it is opened again. */
   readonly #refused = new ChangeLayer();
+  /** They stand in their open form, or wait there with their words until the user asks for a new block. */
+  protected readonly deleted = signal<ReadonlyMap<CardPart, DeletedBlock>>(new Map());
   readonly #data = signal<CardEditorData | undefined>(undefined);
   /** Parts of which the newest reply may not know the last save are read from the one before. */
   readonly #former = signal<ReadonlyMap<CardPart, CardEditorData>>(new Map());
@@ -69,6 +78,9 @@ export class ChangedCard {
     const isOld = (part: CardPart) =>
       this.#sending.peek(part).size > 0 || (this.#arrivedAs.get(part) ?? 0) > mark;
     batch(() => {
+      for (const part of new Set([...this.#held.keys(), ...this.unsent.keys()])) {
+        if (typeof part === 'number' && !isOld(part) && !data.blockById(part)) this.#keepDeleted(part);
+      }
       const unsure = [...this.#arrivedAs.keys(), ...this.#sending.parts.peek().keys()].filter(isOld);
       this.#former.value = new Map(unsure.map((part) => [part, this.#dataOf(part) ?? data]));
       this.#data.value = data;
@@ -83,6 +95,25 @@ export class ChangedCard {
     });
   }
 
+  #keepDeleted(id: number): void {
+    const words = this.unsent.get(id) ?? noChanges;
+    const known = untracked(() => this.#serviceRecord(id));
+    // Of a block that this phone has never seen there is too little for a new one.
+    if (known.block_type === undefined) return;
+    const json = overlaid(known, layOver(this.#arrived.peek(id), words));
+    this.#emptyLayers(id);
+    this.setDeleted(id, json, words.size > 0);
+  }
+
+  protected setDeleted(part: CardPart, json: JsonObject, isTyped: boolean): void {
+    const hasWords = isTyped && !this.known?.catalog.noCopy.has(textOrEmpty(json.block_type));
+    this.deleted.value = new Map(this.deleted.peek()).set(part, { json, hasWords });
+  }
+
+  isDeleted(part: CardPart): boolean {
+    return this.deleted.value.has(part);
+  }
+
   /** The reply holds all that has arrived of that part, and maybe more: lists that are being changed go on from it. */
   #goOnFrom(part: CardPart): void {
     const known = this.#serviceValues(part);
@@ -92,7 +123,7 @@ export class ChangedCard {
     this.#arrived.set(
       part,
       changeEach(ground, (change, path) =>
-        isList(change) ? rebased(change, known.get(path)) : { ...change, before: known.get(path) },
+        isList(change) ? rebased(path, change, known.get(path)) : { ...change, before: known.get(path) },
       ),
     );
     this.waiting.set(
@@ -100,7 +131,7 @@ export class ChangedCard {
       changeEach(waiting, (change, path) => {
         const theirs = known.get(path);
         if (!isList(change)) return retyped(change, theirs);
-        return { ...rebased(all.get(path)!, theirs), tried: change.tried };
+        return { ...rebased(path, all.get(path)!, theirs), tried: change.tried };
       }),
     );
   }
@@ -184,6 +215,8 @@ export class ChangedCard {
 
   /** That part as the user has left it: what the service said, with all that was changed since. */
   recordOf(part: CardPart): JsonObject {
+    const deleted = this.deleted.value.get(part);
+    if (deleted) return deleted.json;
     const layers = [this.#arrived, this.#sending, this.waiting].map((layer) => layer.of(part));
     return overlaid(this.#serviceRecord(part), layers.reduce(layOver));
   }
@@ -206,6 +239,7 @@ export class ChangedCard {
         return;
       }
       this.#held.delete(part);
+      if (this.deleted.peek().get(part)?.hasWords === false) this.forget(part);
       this.#setAside(part);
       // From here on the card shows what visitors get.
       this.#arrived.set(part, without(this.#arrived.peek(part), this.#refused.peek(part)));
@@ -214,6 +248,12 @@ export class ChangedCard {
 
   /** Of "config", only the changed settings are given. */
   change(part: CardPart, values: JsonObject): void {
+    const deleted = this.deleted.peek().get(part);
+    if (deleted) {
+      const typed = new Map(valuesByPath(values).map(([path, value]) => [path, { value }]));
+      this.setDeleted(part, overlaid(deleted.json, typed), true);
+      return;
+    }
     const changes = new Map<string, Change>(
       valuesByPath(values).map(([path, value]) => [
         path,
@@ -269,10 +309,15 @@ export class ChangedCard {
   }
 
   /** The block is no more, and nothing is to be saved of it. */
-  forget(id: number): void {
+  forget(part: CardPart): void {
     batch(() => {
-      for (const layer of [this.offered, this.#refused, this.#arrived, this.waiting]) layer.take(id);
+      this.deleted.value = new Map([...this.deleted.peek()].filter(([one]) => one !== part));
+      this.#emptyLayers(part);
     });
+  }
+
+  #emptyLayers(part: CardPart): void {
+    for (const layer of [this.offered, this.#refused, this.#arrived, this.waiting]) layer.take(part);
   }
 
   /** What waits of that part goes out now. Gives it as the service is to have it; nothing when it all has to wait. */
@@ -282,7 +327,7 @@ export class ChangedCard {
     const overtaken = this.#overtaken(part);
     const all = layOver(this.#arrived.peek(part), waiting);
     const sent = changeEach(without(waiting, overtaken), (change, path) =>
-      asSent(isList(change) ? all.get(path)! : change, known.get(path)),
+      asSent(path, isList(change) ? all.get(path)! : change, known.get(path)),
     );
     if (sent.size === 0) return undefined;
     batch(() => {
@@ -326,8 +371,8 @@ export class ChangedCard {
 const mostTried = 20;
 
 /** As it goes out: with what was changed elsewhere. From then on the service may have it. */
-function asSent(change: Change, theirs: unknown): Change {
-  const value = applied(change, theirs);
+function asSent(path: string, change: Change, theirs: unknown): Change {
+  const value = applied(path, change, theirs);
   return { value, before: change.before, tried: [...(change.tried ?? []), value].slice(-mostTried) };
 }
 
@@ -336,8 +381,8 @@ const asGround = ({ value }: Change, old: unknown): Change =>
   Array.isArray(value) ? { value, before: value, tried: [old] } : { value, before: value };
 
 /** The same wish, made of the newest list. */
-const rebased = (change: Change, theirs: unknown): Change => ({
-  value: applied(change, theirs),
+const rebased = (path: string, change: Change, theirs: unknown): Change => ({
+  value: applied(path, change, theirs),
   before: Array.isArray(theirs) ? theirs : [],
 });
 

@@ -73,6 +73,10 @@ export async function openService(
     if (fault instanceof Promise) await fault;
     else if (fault === 'unheard') return { fault: 'socket' };
     else if (fault && fault !== 'lost') return fault;
+    const [, named] = /\/blocks\/(\d+)/.exec(path) ?? [];
+    if (named && !blocks.some(({ block_id }) => block_id === Number(named))) {
+      return { status: 404, json: { ok: false, code: 'not_found', message: '这个块已经删除。' } };
+    }
     saves.push(json as JsonObject);
     if (path.endsWith('/refs')) {
       const block = config(Number(path.split('/').at(-2)));

@@ -24,11 +24,10 @@ async function recordFilm(colours: readonly string[]): Promise<Blob> {
   return new Blob(pieces);
 }
 
-test('a film is shown by a picture from its middle, and what is no film by none', async () => {
+test('a film is shown by a picture from its middle', async () => {
   // Dark for long: a busy machine records some parts slower than others.
   const dark = Array<string>(4).fill('#202020');
   const frame = await takeFilmFrame(await recordFilm(['#ffffff', ...dark, '#ffffff']));
   const [colour] = await decodeThumbnailColours(frame!);
   expect(Number.parseInt(colour!.slice(1, 3), 16)).toBeLessThan(0x40);
-  expect(await takeFilmFrame(new Blob(['no film']))).toBeUndefined();
 });

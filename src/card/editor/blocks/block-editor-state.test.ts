@@ -72,6 +72,44 @@ test('pictures that nobody could look for after a lost answer are there once whe
   expect([captions().length, form.rows('images').length]).toEqual([5, 5]);
 });
 
+test.each([
+  ['typed after that', false],
+  ['typed before that, without a network', true],
+])(
+  'words in a block that another phone has deleted make a new one, once somebody asks: %s',
+  async (_, isOffline) => {
+    const { form, editor, blocks, saves, loseNetwork, config } = await openBlock(1, { text: '旧' });
+    const pause = () => vi.advanceTimersByTimeAsync(700);
+    const findNetwork = isOffline ? loseNetwork({ arrives: false }) : () => {};
+    form.setConfigValue('title', '新');
+    if (isOffline) await pause();
+    blocks.shift();
+    findNetwork();
+    await editor.flushSave();
+    expect([form.isDeleted.value, form.text('title')]).toEqual([true, '新']);
+    form.setConfigValue('title', '新的');
+    await pause();
+    expect([form.text('title'), editor.status.value, saves]).toEqual(['新的', 'failed', []]);
+    form.close();
+    expect([editor.saves.isOffered.value, blocks.length]).toEqual([true, 2]);
+    await editor.restore();
+    expect([config(12), editor.saves.isOffered.value, editor.status.value]).toEqual([
+      { title: '新的', text: '旧' },
+      false,
+      'saved',
+    ]);
+  },
+);
+
+test('a block that was deleted here stays deleted, with the words that were typed into it', async () => {
+  const { form, editor, blocks } = await openBlock(1);
+  form.setConfigValue('title', '新');
+  await form.delete();
+  form.close();
+  await vi.advanceTimersByTimeAsync(700);
+  expect([blocks.length, editor.saves.isOffered.value, editor.status.value]).toEqual([2, false, 'saved']);
+});
+
 test('a deleted row takes neither the keys nor the words of the others', async () => {
   const { form, config } = await openBlock(2);
   form.addRow('items');
@@ -84,4 +122,18 @@ test('a deleted row takes neither the keys nor the words of the others', async (
   expect(keys).not.toContain(form.keyOfRow(2));
   await vi.advanceTimersByTimeAsync(700);
   expect(config(2).items).toEqual([{}, { title: '三' }, {}]);
+});
+
+test('whoever types stays in the same row when another phone has deleted one above it', async () => {
+  const { form, config } = await openBlock(2, {
+    items: [
+      { name: '单人', price: '100' },
+      { name: '双人', price: '200' },
+    ],
+  });
+  const keys = [0, 1].map((row) => form.keyOfRow(row));
+  config(2).items = [{ name: '双人', price: '200' }];
+  form.setInRow('items', 1, 'price', '25');
+  await vi.advanceTimersByTimeAsync(700);
+  expect([form.rows('items')[0]?.price, form.keyOfRow(0)]).toEqual(['25', keys[1]]);
 });

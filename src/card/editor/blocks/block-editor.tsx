@@ -78,10 +78,11 @@ function OpenBlock({ editor, opened, close }: OpenBlockProps) {
   const catalog = editor.data.value!.catalog;
   const { type } = form;
   const Form = forms.get(type) ?? UnknownForm;
+  const isDeleted = form.isDeleted.value;
   const isEnabled = form.block.value.isEnabled;
   const copy = () => {
     close();
-    void form.copy();
+    void editor.copyBlock(form.block.peek());
   };
   const remove = async () => {
     const isWanted = await showConfirmDialog({
@@ -100,7 +101,7 @@ function OpenBlock({ editor, opened, close }: OpenBlockProps) {
         title={catalog.titleOf(type)}
         trailing={catalog.memberTypes.has(type) ? <MemberBadge /> : undefined}
       />
-      {noticesOf(form.block.value).map((notice) => (
+      {(isDeleted ? [deletedNotice] : noticesOf(form.block.value)).map((notice) => (
         <div key={notice} class={css.notice}>
           <NoticeBanner message={notice} />
         </div>
@@ -110,30 +111,42 @@ function OpenBlock({ editor, opened, close }: OpenBlockProps) {
       </SheetScroller>
       <div class={css.actions}>
         <ChipWrap>
-          <ActionPillButton
-            label={isEnabled ? '隐藏' : '显示'}
-            icon={isEnabled ? icons.eyeOff : icons.eye}
-            compact
-            testId="block-toggle"
-            onTap={() => form.toggleEnabled()}
-          />
-          {!catalog.noCopy.has(type) && (
-            <ActionPillButton label="复制" icon={icons.copy} compact testId="block-copy" onTap={copy} />
+          {!isDeleted && (
+            <ActionPillButton
+              label={isEnabled ? '隐藏' : '显示'}
+              icon={isEnabled ? icons.eyeOff : icons.eye}
+              compact
+              testId="block-toggle"
+              onTap={() => form.toggleEnabled()}
+            />
           )}
-          <ActionPillButton
-            label="删除"
-            icon={icons.trash}
-            compact
-            danger
-            testId="block-delete"
-            onTap={() => void remove()}
-          />
+          {!catalog.noCopy.has(type) && (
+            <ActionPillButton
+              label={isDeleted ? '用这些内容新建' : '复制'}
+              icon={isDeleted ? icons.add : icons.copy}
+              compact
+              testId="block-copy"
+              onTap={copy}
+            />
+          )}
+          {!isDeleted && (
+            <ActionPillButton
+              label="删除"
+              icon={icons.trash}
+              compact
+              danger
+              testId="block-delete"
+              onTap={() => void remove()}
+            />
+          )}
         </ChipWrap>
         <ActionPillButton label="完成" compact primary testId="block-done" onTap={() => close()} />
       </div>
     </>
   );
 }
+
+const deletedNotice = '这个块已在其他设备上删除，这里的修改不会再保存。';
 
 function noticesOf(block: EditorCardBlock): string[] {
   const notices = [

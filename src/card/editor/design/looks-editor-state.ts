@@ -248,8 +248,11 @@ export class LooksEditorState extends PageState<LooksOptions> {
 }
 
 /** A background film needs a still picture: shown until the film plays, it also decides the text colour. */
-const uploadFilm = async (api: CreatorApi, slot: FilmSlot, film: File) =>
-  api.uploadLookVideo(slot, film, slot === 'background' ? await takeFilmFrame(film) : undefined);
+async function uploadFilm(api: CreatorApi, slot: FilmSlot, film: File): Promise<void> {
+  // This refuses a film that can't be played, also for the intro.
+  const frame = await takeFilmFrame(film);
+  await api.uploadLookVideo(slot, film, slot === 'background' ? frame : undefined);
+}
 
 /** The service says "none" or nothing for a card without an intro. */
 export const introTypeOf = ({ intro_type }: JsonObject): string =>

@@ -230,6 +230,30 @@ test('a photo that arrives once more after it was published does not come back',
   expect(service.works.size).toBe(1);
 });
 
+test.each([
+  ['soon after it was published counts as a late copy of it', 5, []],
+  ['later was sent once more on purpose', 11, ['a.jpg']],
+])('the draft of a photo that comes %s', async (_, minutes, offered) => {
+  const run = await testUploads();
+  const { queue, service } = run;
+  await queue.left.listDrafts();
+  let sent = 0;
+  service.trouble = (what) => (what === 'POST /api/upload-drafts' && sent++ === 0 ? 'cut' : undefined);
+  const [item] = await addPhotos(queue, 'a.jpg');
+  queue.tags.toggleItemTag(item!, 11);
+  const { name, size } = service.drafts.get(item!.now.draftId!)!;
+  queue.requestSubmitAll();
+  await until(() => item!.now.stage === 'done');
+  const next = await restart(run);
+  next.phone.advance(minutes * 60_000);
+  await next.queue.followFormerUploads();
+  service.drafts.set('again', { owner: 'Bearer access-first', name, size, fields: {} });
+  const { left } = next.queue;
+  const { uploads } = await left.pendingDrafts(await left.listDrafts());
+  expect(namesOf(next.queue.addFromDrafts(uploads))).toEqual(offered);
+  await until(() => service.drafts.size === offered.length);
+});
+
 test('a photo that was published elsewhere is not offered from an older list', async () => {
   const run = await testUploads();
   await addPhotos(run.queue, 'a.jpg');

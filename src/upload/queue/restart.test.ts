@@ -230,6 +230,26 @@ test('a photo that arrives once more after it was published does not come back',
   expect(service.works.size).toBe(1);
 });
 
+test('a photo that the service is publishing at the restart is not cut into a second work', async () => {
+  const run = await testUploads();
+  const { queue, service } = run;
+  const [item] = await addPhotos(queue, 'a.jpg');
+  queue.tags.toggleItemTag(item!, 11);
+  service.isLateDue = () => false;
+  service.trouble = (what) => (what === 'POST /api/upload' ? 'late' : undefined);
+  queue.requestSubmitAll();
+  await until(() => service.requests.includes('POST /api/upload'));
+  const next = await restart(run);
+  service.trouble = () => undefined;
+  const [offered] = await resume(next);
+  const { blob } = testPhoto('', 90);
+  await expect(next.queue.replaceItemImage(offered!, blob, 'a1.png')).rejects.toThrow('不能再修改');
+  await service.finishLate();
+  next.queue.requestSubmitAll();
+  await until(() => offered!.now.stage === 'done');
+  expect([...service.works.values()].map(({ name }) => name)).toEqual(['a.jpg']);
+});
+
 test.each([
   ['soon after it was published counts as a late copy of it', 5, []],
   ['later was sent once more on purpose', 11, ['a.jpg']],

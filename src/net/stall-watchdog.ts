@@ -6,8 +6,6 @@ import type { FullReply } from './transport.ts';
 
 const stallLimitMs = 45_000;
 const sendLimitMs = 600_000;
-/** 20 kB a second: a slower upload is given up when its progress can't be seen. */
-const leastBytesPerMs = 20;
 
 export interface WatchedUpload {
   /** Longest wait for the reply after the last byte. */
@@ -26,10 +24,10 @@ export async function sendWithStallWatchdog(
   { replyWindowMs, onProgress, signal }: WatchedUpload,
 ): Promise<FullReply> {
   const total = request.body.size;
-  const watchdog = new UploadStallWatchdog(client.clock, replyWindowMs, total);
+  const watchdog = new UploadStallWatchdog(client.clock, replyWindowMs);
   const onBytesTaken = (taken: number) => {
-    watchdog.noteProgress(taken);
-    if (taken > 0) onProgress?.(Math.min(taken, total - 1), total);
+    watchdog.noteProgress(taken >= total);
+    onProgress?.(Math.min(taken, total - 1), total);
   };
   try {
     const signals = signal ? AbortSignal.any([signal, watchdog.signal]) : watchdog.signal;
@@ -47,7 +45,6 @@ export async function sendWithStallWatchdog(
 class UploadStallWatchdog {
   readonly #clock: Clock;
   readonly #replyWindowMs: number;
-  readonly #total: number;
   readonly #tripped = new AbortController();
   readonly #timer: ReturnType<typeof setInterval>;
   readonly #periodMs: number;
@@ -56,10 +53,9 @@ class UploadStallWatchdog {
   #limitMs = stallLimitMs;
   #spared: number | undefined;
 
-  constructor(clock: Clock, replyWindowMs: number, total: number) {
+  constructor(clock: Clock, replyWindowMs: number) {
     this.#clock = clock;
     this.#replyWindowMs = replyWindowMs;
-    this.#total = total;
     this.#lastProgressAt = clock.elapsed();
     this.#lastCheck = this.#lastProgressAt;
     this.#periodMs = Math.min(Math.max(Math.min(replyWindowMs, stallLimitMs) / 4, 20), 2000);
@@ -70,12 +66,9 @@ class UploadStallWatchdog {
     return this.#tripped.signal;
   }
 
-  noteProgress(taken: number): void {
+  noteProgress(isBodyDone: boolean): void {
     this.#lastProgressAt = this.#clock.elapsed();
-    if (taken >= this.#total) this.#limitMs = this.#replyWindowMs;
-    // The host counts, but has nothing yet: a proxy before it may collect the file first, and no count may ever come.
-    else if (taken === 0) this.#limitMs = this.#total / leastBytesPerMs + this.#replyWindowMs;
-    else this.#limitMs = stallLimitMs;
+    if (isBodyDone) this.#limitMs = this.#replyWindowMs;
   }
 
   #check(): void {

@@ -11,6 +11,7 @@ type Passing =
   | 'submitRequested'
   | 'trainingOptOut'
   | 'usingBackupRoute'
+  | 'awaitsComparing'
   | 'poseOnDraft';
 
 /**

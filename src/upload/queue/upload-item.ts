@@ -94,6 +94,8 @@ export interface UploadItemFields {
   readonly submitRequested: boolean;
   /** The direct upload to the storage failed: the file is sent to the service itself. */
   readonly usingBackupRoute: boolean;
+  /** It was added, and has not been compared with earlier works yet. */
+  readonly awaitsComparing: boolean;
 
   readonly tagSuggestion: AutoTagSuggestion;
   /** Guesses that the user has agreed to. */
@@ -204,6 +206,7 @@ const freshFields: Omit<UploadItemFields, 'source' | 'idempotencyKey'> = {
   restageOnRetry: false,
   submitRequested: false,
   usingBackupRoute: false,
+  awaitsComparing: false,
   tagSuggestion: noSuggestion,
   handledGuesses: new Set(),
   draftEdited: false,

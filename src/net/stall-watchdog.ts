@@ -14,8 +14,9 @@ export interface WatchedUpload {
   readonly signal?: AbortSignal;
 }
 
-const uploadStalled = () =>
-  new ApiError(0, 'network', '上传长时间没有进展，已中断，请检查网络后重试。', { stalled: true });
+/** `wasSent`: all of it went out, and only the reply is missing. */
+const uploadStalled = (wasSent: boolean) =>
+  new ApiError(0, 'network', '上传长时间没有进展，已中断，请检查网络后重试。', { stalled: true, wasSent });
 
 /** Sends an upload, and breaks it off when no bytes move or no reply comes. */
 export async function sendWithStallWatchdog(
@@ -33,7 +34,7 @@ export async function sendWithStallWatchdog(
     const signals = signal ? AbortSignal.any([signal, watchdog.signal]) : watchdog.signal;
     return await client.send({ ...request, signal: signals, onBytesTaken, isUpload: true }, sendLimitMs);
   } catch (error) {
-    if (watchdog.signal.aborted) throw uploadStalled();
+    if (watchdog.signal.aborted) throw uploadStalled(watchdog.isBodyDone);
     if (signal?.aborted || error instanceof ApiError) throw error;
     throw connectionFailed();
   } finally {
@@ -50,7 +51,7 @@ class UploadStallWatchdog {
   readonly #periodMs: number;
   #lastProgressAt: number;
   #lastCheck: number;
-  #limitMs = stallLimitMs;
+  #isBodyDone = false;
   #spared: number | undefined;
 
   constructor(clock: Clock, replyWindowMs: number) {
@@ -66,9 +67,13 @@ class UploadStallWatchdog {
     return this.#tripped.signal;
   }
 
+  get isBodyDone(): boolean {
+    return this.#isBodyDone;
+  }
+
   noteProgress(isBodyDone: boolean): void {
     this.#lastProgressAt = this.#clock.elapsed();
-    if (isBodyDone) this.#limitMs = this.#replyWindowMs;
+    this.#isBodyDone = isBodyDone;
   }
 
   #check(): void {
@@ -80,7 +85,7 @@ class UploadStallWatchdog {
       this.#spared = this.#lastProgressAt;
       return;
     }
-    if (now - this.#lastProgressAt < this.#limitMs) return;
+    if (now - this.#lastProgressAt < (this.#isBodyDone ? this.#replyWindowMs : stallLimitMs)) return;
     this.#tripped.abort();
     this.stop();
   }

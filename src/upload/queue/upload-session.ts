@@ -28,6 +28,9 @@ export const isUnclear = (error: unknown): boolean =>
 export const isUnanswered = (error: unknown): boolean =>
   error instanceof ApiError && isUnclear(error) && (error.status === 0 || error.status > 500);
 
+/** Nothing of a file has moved for longer than all pauses together: the user has to hear of it. */
+const isStuck = (error: unknown): boolean => error instanceof ApiError && error.details.wasSent === false;
+
 /**
  * The time in which one account uploads from this window. Its requests are never sent for another account,
  * and their replies change nothing once it is over.
@@ -95,7 +98,7 @@ export class UploadSession {
         this.expectChanges();
         if (this.isOver || !asksAgainAfter(error)) throw error;
         const pauseMs = this.#isAwake ? pausesMs[failures++] : 0;
-        if (pauseMs === undefined) throw error;
+        if (pauseMs === undefined || (this.#isAwake && isStuck(error))) throw error;
         await this.pause(pauseMs);
       }
     }

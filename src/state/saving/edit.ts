@@ -12,7 +12,7 @@ import { seenRecords } from './seen-records.ts';
  * store it as their draft at each change: so it outlives the form, the app, a lost network and a sign-out.
  */
 export interface Edit<Fields> {
-  /** A new record has none until the service has told it. */
+  /** A new record has none until the service has told it. One that is deleted elsewhere loses it, and is new again. */
   readonly id?: number;
   /** The record as it was when the words were typed into it. */
   readonly base: Fields;
@@ -30,8 +30,8 @@ export const isUnsaved = <Fields>({ base, sent, words }: Edit<Fields>): boolean 
 /**
  * Saves what was typed, as the service takes it: the whole record. A new one is sent at once. Only when a former try got
  * no reply, the app first looks whether it arrived, and then changes that one. A record that exists is read anew, as
- * another phone may have changed it: what was typed goes over it, and the user is asked where the two contradict each
- * other.
+ * another phone or window may have changed it: what was typed goes over it, and the user is asked where the two
+ * contradict each other.
  */
 export async function saveEdit<Fields extends object>(
   typed: Edit<Fields>,

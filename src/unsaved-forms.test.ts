@@ -76,13 +76,13 @@ const forms: Readonly<Record<string, (app: AppScope) => Promise<OpenForm>>> = {
     const { form } = page;
     return {
       page,
-      type: () => (form.note.value = '打车'),
+      type: () => form.change('note', '打车'),
       save: () => {
-        form.amount.value = '20';
+        form.change('amount', '20');
         return form.save();
       },
       openOther: () => form.open(page.reply.value!.expenses[0]),
-      text: () => form.note.value,
+      text: () => form.fields.value.note,
     };
   },
   async preset(app) {
@@ -169,7 +169,7 @@ const newRecords: Readonly<Record<string, (app: AppScope) => Promise<() => Promi
   async expense(app) {
     const page = new ExpenseEditorState(app);
     await page.load();
-    page.form.amount.value = '20';
+    page.form.change('amount', '20');
     return () => page.form.save();
   },
   async preset(app) {

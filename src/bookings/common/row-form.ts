@@ -1,4 +1,4 @@
-import { batch, computed, signal } from '@preact/signals';
+import { computed, type Signal, signal } from '@preact/signals';
 import { mayReplaceInput } from '../../state/form-state.ts';
 import { hasChanges, mergeChanges } from '../../state/merge-changes.ts';
 import type { SignedInClient } from '../../state/per-session.ts';
@@ -10,41 +10,50 @@ import type { JsonObject } from '../../values/json.ts';
 import { tellLedgerChanged } from './ledger-news.ts';
 import { sendChange } from './send-change.ts';
 
-interface RowFormOptions {
+/** `photoCount` is `photo_count` for the service. */
+type ServiceName<Name extends string> = Name extends `${infer First}${infer Rest}`
+  ? `${First extends Lowercase<First> ? First : `_${Lowercase<First>}`}${ServiceName<Rest>}`
+  : '';
+
+/** All fields, as the service takes them. */
+export type Written<Fields> = JsonObject & {
+  readonly [Name in keyof Fields & string as ServiceName<Name>]: unknown;
+};
+
+interface RowFormOptions<Fields> {
   readonly client: SignedInClient;
   readonly kind: string;
   readonly recover: ErrorRecovery;
+  /** What a new row begins with. */
+  readonly empty: () => Fields;
 }
 
 /**
  * The form below a list, for adding and changing its rows. It shows what other phones change in the open row, and
- * asks before it drops what was typed. Each form brings its fields and its requests, and calls `clear` at the end
- * of its constructor.
+ * asks before it drops what was typed. Each form brings its fields and its requests.
  */
 export abstract class RowForm<
   Fields extends object,
   Row extends { readonly id?: number },
 > extends ScreenState {
-  readonly #options: RowFormOptions;
+  readonly #options: RowFormOptions<Fields>;
   readonly #recover: ErrorRecovery;
-  /** What the words in the form were typed into; nothing before `clear` is called first. */
-  readonly #ground = signal<Omit<Edit<Fields>, 'words'> | undefined>(undefined);
+  readonly #edit: Signal<Edit<Fields>>;
+  /** As typed. */
+  readonly fields = computed(() => this.#edit.value.words);
   /** `undefined` for a new row. */
-  readonly editedId = computed(() => this.#ground.value?.id);
+  readonly editedId = computed(() => this.#edit.value.id);
 
-  constructor(options: RowFormOptions) {
+  constructor(options: RowFormOptions<Fields>) {
     super();
     this.#options = options;
     this.#recover = recoverInForm(this, options.recover);
+    const base = options.empty();
+    this.#edit = signal({ base, words: base });
   }
 
-  protected abstract get typed(): Fields;
-  protected abstract fill(fields: Fields): void;
-  /** What a new row begins with. */
-  protected abstract get empty(): Fields;
   protected abstract read(row: Row): Fields;
-  /** As the service takes them. */
-  protected abstract write(fields: Fields): JsonObject;
+  protected abstract write(fields: Fields): Written<Fields>;
   /** How the user knows a row, from what `write` gives; two rows may have the same name. */
   protected abstract nameOf(body: JsonObject): string;
   /** What is wrong with the input, as far as the app can tell before sending, and the field that it is about. */
@@ -54,11 +63,13 @@ export abstract class RowForm<
   protected abstract saveRow(id: number | undefined, body: JsonObject): Promise<number | undefined>;
 
   override get isUnsaved(): boolean {
-    return hasChanges(this.typed, this.#edit.base);
+    const { base, words } = this.#edit.value;
+    return hasChanges(words, base);
   }
 
-  get #edit(): Edit<Fields> {
-    return { ...(this.#ground.value ?? { base: this.empty }), words: this.typed };
+  change<K extends keyof Fields>(key: K, value: Fields[K]): void {
+    const edit = this.#edit.value;
+    this.#edit.value = { ...edit, words: { ...edit.words, [key]: value } };
   }
 
   /** Shows a row, or an empty form for a new one, unless the user keeps what was typed. */
@@ -74,36 +85,29 @@ export abstract class RowForm<
 
   #show(row: Row | undefined): void {
     if (this.busy.peek()) return;
-    const words = row ? this.read(row) : this.empty;
-    this.#fill({ id: row?.id, base: words, words });
+    const words = row ? this.read(row) : this.#options.empty();
+    this.#edit.value = { id: row?.id, base: words, words };
     this.showError('');
-  }
-
-  #fill({ words, ...ground }: Edit<Fields>): void {
-    batch(() => {
-      this.#ground.value = ground;
-      this.fill(words);
-    });
   }
 
   /** Brings the form in line with the list, which another phone may have changed, and with the day. */
   follow(rows: readonly Row[]): void {
     noteListed(this.#options.client, this.#options.kind, rows);
     if (this.busy.peek()) return;
-    const edit = this.#edit;
+    const edit = this.#edit.peek();
     const row = rows.find((one) => one.id === edit.id);
-    if (row && edit.id !== undefined) this.#fill(bring(edit, this.read(row), joinFields).edit);
+    if (row && edit.id !== undefined) this.#edit.value = bring(edit, this.read(row), joinFields).edit;
     else if (!this.isUnsaved) this.clear();
     else if (edit.id !== undefined) {
       // What was typed into the deleted row stays, as a new one.
-      this.#ground.value = { base: this.empty };
+      this.#edit.value = { base: this.#options.empty(), words: edit.words };
       this.showError('这一条已删除。填写的内容还在，保存会新建。');
     }
   }
 
   /** Saves once. True when the service has it and the form is free for the next. */
   async save(): Promise<boolean> {
-    const typed = this.#edit;
+    const typed = this.#edit.peek();
     const fault = this.findFault(typed.words, typed.base);
     if (fault) {
       this.showError(...fault);
@@ -130,7 +134,9 @@ export abstract class RowForm<
       list: fetchList,
       read: async (id) => (await fetchList()).find((row) => row.id === id)?.fields,
       write: (id, fields) => this.saveRow(id, this.write(fields)),
-      keep: (edit, shown) => this.#fill({ ...edit, words: mergeChanges(this.typed, shown, edit.words) }),
+      keep: (edit, shown) => {
+        this.#edit.value = { ...edit, words: mergeChanges(this.#edit.peek().words, shown, edit.words) };
+      },
     });
   }
 }

@@ -137,7 +137,7 @@ export function writeOrder(fields: OrderFields) {
     deposit_received_on: (fields.deposit_received && fields.deposit_received_on) || null,
     balance_received: fields.balance_received,
     balance_received_on: (fields.balance_received && fields.balance_received_on) || null,
-  };
+  } satisfies Record<keyof OrderFields, unknown>;
 }
 
 export type BookingOrderRecord = ReturnType<typeof writeOrder>;

@@ -88,7 +88,18 @@ export function mergeRow<Row>(before: Row, mine: Row, theirs: Row): Row {
   const isChanged = (key: string) => !isSameValue(mine[key], before[key]);
   const isMoved = timeKeys.some(isChanged);
   const own = Object.entries(mine).filter(([key]) => isChanged(key) || (isMoved && timeKeys.includes(key)));
-  return { ...theirs, ...Object.fromEntries(own) };
+  return madeOf(mine, { ...theirs, ...Object.fromEntries(own) });
+}
+
+const origins = new WeakMap<object, object>();
+
+/** The same for a row and for all that was made of it on this phone, however much of it was changed. */
+export const originOf = (row: object): object => origins.get(row) ?? row;
+
+/** Notes that the one row has become the other. */
+export function madeOf<Row extends object>(row: object, next: Row): Row {
+  origins.set(next, originOf(row));
+  return next;
 }
 
 /**
@@ -107,10 +118,14 @@ export function mergeRows<Row>(
   const elsewhere = there.added.flat().filter((row) => !isSameValue(row, '') && !isSameValue(row, {}));
   const merged: Row[] = [];
   for (let place = 0; place <= before.length; place++) {
-    const added = there.added[place]!;
+    const added = [...there.added[place]!];
     // When the reply to a save was lost, the service already has the row that was added here.
-    const known = [...added, ...elsewhere];
-    const own = here.added[place]!.filter((row) => !known.some((other) => isSameValue(row, other)));
+    const own = here.added[place]!.filter((row) => {
+      const isIt = (other: Row) => isSameValue(row, other);
+      const twin = added.findIndex(isIt);
+      if (twin >= 0) added[twin] = row;
+      return twin < 0 && !elsewhere.some(isIt);
+    });
     merged.push(...added, ...own);
     if (place === before.length) break;
     const [old, row, other] = [before[place]!, here.rows[place], there.rows[place]];

@@ -80,14 +80,16 @@ function sameRows(a: readonly unknown[], b: readonly unknown[]): (readonly [numb
 }
 
 /** One phone's day with the other one's hour would be a time that nobody has entered. */
-const timeKeys = ['date', 'end_date', 'time'];
+const noTime = { date: undefined, end_date: undefined, time: undefined };
 
 /** For a row that was changed here and elsewhere: the fields that were not changed here come from `theirs`. */
 export function mergeRow<Row>(before: Row, mine: Row, theirs: Row): Row {
   if (!isJsonObject(before) || !isJsonObject(mine) || !isJsonObject(theirs)) return mine;
   const isChanged = (key: string) => !isSameValue(mine[key], before[key]);
-  const isMoved = timeKeys.some(isChanged);
-  const own = Object.entries(mine).filter(([key]) => isChanged(key) || (isMoved && timeKeys.includes(key)));
+  const isMoved = Object.keys(noTime).some(isChanged);
+  const own = Object.entries(isMoved ? { ...noTime, ...mine } : mine).filter(
+    ([key]) => isChanged(key) || (isMoved && key in noTime),
+  );
   return madeOf(mine, { ...theirs, ...Object.fromEntries(own) });
 }
 

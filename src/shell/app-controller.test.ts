@@ -5,7 +5,7 @@ import { worksOf } from '../artwork/work-store.ts';
 import { storedForm } from '../net/session-tokens.ts';
 import { testTokens } from '../net/test-client.ts';
 import { deferred, type TestAnswer, TestPhone, type TestService } from '../platform/test-dependencies.ts';
-import { MiniAppDraftStore, newRecord, readLeftDrafts } from '../state/draft-store.ts';
+import { MiniAppDraftStore, readLeftDrafts } from '../state/draft-store.ts';
 import { loadTags } from '../state/tag-catalogue.ts';
 import { pickGalleryImages } from '../upload/gates/pick-gallery-images.ts';
 import { AppController, type PathOpener } from './app-controller.ts';
@@ -278,7 +278,7 @@ test.each([
 
   phone.service = () => ({ fault: 'socket' });
   await new AppController(phone.deps).start();
-  const left = await readLeftDrafts(phone.deps.secureStorage, 'booking', 7, newRecord);
+  const left = await readLeftDrafts(phone.deps.secureStorage, 'booking', 7);
   expect(left.map(({ data }) => data)).toEqual(found);
 });
 

@@ -39,7 +39,6 @@ const forms = {
   async todo(app: AppScope) {
     const tasks = new TasksApi(app.api);
     const form = new TodoEditorState({
-      phone: app.deps,
       tasks,
       calendar: new CalendarApi(app.api),
       todo: readListedTodo(todo),

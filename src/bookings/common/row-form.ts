@@ -1,10 +1,9 @@
-import { batch, type ReadonlySignal, signal } from '@preact/signals';
+import { batch, computed, signal } from '@preact/signals';
 import { mayReplaceInput } from '../../state/form-state.ts';
 import { hasChanges, mergeChanges } from '../../state/merge-changes.ts';
 import type { SignedInClient } from '../../state/per-session.ts';
-import { FirstSave } from '../../state/saving/first-save.ts';
-import { saveChanges } from '../../state/saving/save-changes.ts';
-import type { SavingPhone } from '../../state/saving/unanswered-saves.ts';
+import { bring, type Edit, joinFields, saveEdit } from '../../state/saving/edit.ts';
+import { noteListed } from '../../state/saving/seen-records.ts';
 import { recoverInForm } from '../../state/screen-recovery.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
 import type { JsonObject } from '../../values/json.ts';
@@ -13,7 +12,6 @@ import { sendChange } from './send-change.ts';
 
 interface RowFormOptions {
   readonly client: SignedInClient;
-  readonly phone: SavingPhone;
   readonly kind: string;
   readonly recover: ErrorRecovery;
 }
@@ -29,28 +27,15 @@ export abstract class RowForm<
 > extends ScreenState {
   readonly #options: RowFormOptions;
   readonly #recover: ErrorRecovery;
-  readonly #editedId = signal<number | undefined>(undefined);
+  /** What the words in the form were typed into; nothing before `clear` is called first. */
+  readonly #ground = signal<Omit<Edit<Fields>, 'words'> | undefined>(undefined);
   /** `undefined` for a new row. */
-  readonly editedId: ReadonlySignal<number | undefined> = this.#editedId;
-  /** What the form held when it was opened. */
-  #shown: Fields | undefined;
-  readonly #firstSave: FirstSave<number | undefined>;
+  readonly editedId = computed(() => this.#ground.value?.id);
 
   constructor(options: RowFormOptions) {
     super();
     this.#options = options;
     this.#recover = recoverInForm(this, options.recover);
-    this.#firstSave = new FirstSave<number | undefined>({
-      ...options,
-      form: this,
-      isForMany: true,
-      list: async () =>
-        (await this.fetchRows()).map((row) => ({ id: row.id ?? 0, body: this.write(this.read(row)) })),
-      nameOf: (body) => this.nameOf(body),
-      add: (body) => this.saveRow(undefined, body),
-      change: (id, body, sent, added = sent) => this.#change(id, body, added),
-      idOf: (id) => id,
-    });
   }
 
   protected abstract get typed(): Fields;
@@ -69,12 +54,16 @@ export abstract class RowForm<
   protected abstract saveRow(id: number | undefined, body: JsonObject): Promise<number | undefined>;
 
   override get isUnsaved(): boolean {
-    return this.#shown !== undefined && hasChanges(this.typed, this.#shown);
+    return hasChanges(this.typed, this.#edit.base);
+  }
+
+  get #edit(): Edit<Fields> {
+    return { ...(this.#ground.value ?? { base: this.empty }), words: this.typed };
   }
 
   /** Shows a row, or an empty form for a new one, unless the user keeps what was typed. */
   async open(row?: Row): Promise<void> {
-    if (row && row.id === this.#editedId.peek()) return;
+    if (row && row.id === this.editedId.peek()) return;
     // While a row is being saved it stays in the form: after a failure the user saves it again.
     if (!this.busy.peek() && (await mayReplaceInput(this))) this.#show(row);
   }
@@ -85,78 +74,63 @@ export abstract class RowForm<
 
   #show(row: Row | undefined): void {
     if (this.busy.peek()) return;
-    this.#firstSave.forget();
-    batch(() => {
-      this.#editedId.value = row?.id;
-      this.#fillAnew(row ? this.read(row) : this.empty);
-      this.showError('');
-    });
+    const words = row ? this.read(row) : this.empty;
+    this.#fill({ id: row?.id, base: words, words });
+    this.showError('');
   }
 
-  #fillAnew(fields: Fields): void {
-    this.fill(fields);
-    this.#shown = fields;
+  #fill({ words, ...ground }: Edit<Fields>): void {
+    batch(() => {
+      this.#ground.value = ground;
+      this.fill(words);
+    });
   }
 
   /** Brings the form in line with the list, which another phone may have changed, and with the day. */
   follow(rows: readonly Row[]): void {
+    noteListed(this.#options.client, this.#options.kind, rows);
     if (this.busy.peek()) return;
-    const id = this.#editedId.peek();
-    const row = rows.find((one) => one.id === id);
-    if (id === undefined) {
-      if (!this.isUnsaved) this.#fillAnew(this.empty);
-    } else if (!row) this.#endShown();
-    else {
-      const [typed, shown, now] = [this.typed, this.#shown ?? this.empty, this.read(row)];
-      this.fill(mergeChanges(typed, shown, now));
-      this.#shown = now;
+    const edit = this.#edit;
+    const row = rows.find((one) => one.id === edit.id);
+    if (row && edit.id !== undefined) this.#fill(bring(edit, this.read(row), joinFields).edit);
+    else if (!this.isUnsaved) this.clear();
+    else if (edit.id !== undefined) {
+      // What was typed into the deleted row stays, as a new one.
+      this.#ground.value = { base: this.empty };
+      this.showError('这一条已删除。填写的内容还在，保存会新建。');
     }
-  }
-
-  /** The row was deleted. What was typed into it stays, as a new one. */
-  #endShown(): void {
-    if (!this.isUnsaved) {
-      this.clear();
-      return;
-    }
-    this.#editedId.value = undefined;
-    this.#shown = this.empty;
-    this.showError('这一条已删除。填写的内容还在，保存会新建。');
   }
 
   /** Saves once. True when the service has it and the form is free for the next. */
   async save(): Promise<boolean> {
-    const { typed, empty } = this;
-    const shown = this.#shown ?? empty;
-    const fault = this.findFault(typed, shown);
+    const typed = this.#edit;
+    const fault = this.findFault(typed.words, typed.base);
     if (fault) {
       this.showError(...fault);
       return false;
     }
-    const id = this.#editedId.peek();
-    const body = this.write(typed);
     const isDone = await this.run(async () => {
-      await sendChange(this, this.#options.client, () =>
-        id === undefined
-          ? this.#firstSave.send(body, this.write(empty))
-          : this.#change(id, body, this.write(shown)),
-      );
+      await sendChange(this, this.#options.client, () => this.#send(typed));
       tellLedgerChanged();
     }, this.#recover);
     if (isDone) this.clear();
     return isDone;
   }
 
-  #change(id: number, typed: JsonObject, shown: JsonObject): Promise<number | undefined> {
-    return saveChanges({
-      client: this.#options.client,
-      typed,
-      shown,
-      read: async () => {
-        const now = (await this.fetchRows()).find((row) => row.id === id);
-        return now && this.write(this.read(now));
-      },
-      write: (merged) => this.saveRow(id, merged),
+  #send(typed: Edit<Fields>): Promise<void> {
+    const fetchList = async () =>
+      (await this.fetchRows()).map((row) => ({ id: row.id ?? 0, fields: this.read(row) }));
+    return saveEdit(typed, {
+      ...this.#options,
+      form: this,
+      isForMany: true,
+      join: joinFields,
+      bodyOf: (fields) => this.write(fields),
+      marksOf: (fields) => [this.nameOf(this.write(fields))],
+      list: fetchList,
+      read: async (id) => (await fetchList()).find((row) => row.id === id)?.fields,
+      write: (id, fields) => this.saveRow(id, this.write(fields)),
+      keep: (edit, shown) => this.#fill({ ...edit, words: mergeChanges(this.typed, shown, edit.words) }),
     });
   }
 }

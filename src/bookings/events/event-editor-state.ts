@@ -1,11 +1,10 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppDependencies } from '../../platform/dependencies.ts';
 import { isTorn, mergeChanges, pick } from '../../state/merge-changes.ts';
-import type { ListedRecord } from '../../state/saving/first-save.ts';
-import { dayKeyYmd, isDay } from '../../values/days.ts';
+import { changedElsewhere } from '../../state/saving/edit.ts';
+import { dayKeyYmd, formatMonthDayWeekday, isDay } from '../../values/days.ts';
 import type { JsonObject } from '../../values/json.ts';
-import { RecordEditorState } from '../common/record-editor-state.ts';
-import { changedElsewhere, type RecordFormat } from '../common/record-format.ts';
+import { RecordEditorState, type RecordFormat } from '../common/record-editor-state.ts';
 import type { LedgerScope } from '../frame/ledger-page-state.ts';
 import { type EventRecord, readEventRecord } from './event-record.ts';
 import { EventsApi } from './events-api.ts';
@@ -76,7 +75,7 @@ export class EventEditorState extends RecordEditorState<EventRecord> {
     });
   }
 
-  protected get idOfNewDraft(): string {
+  protected get nameOfNewDraft(): string {
     return 'new';
   }
 
@@ -90,7 +89,7 @@ export class EventEditorState extends RecordEditorState<EventRecord> {
     return this.#api.fetchEventRecord(id, this.today, signal);
   }
 
-  protected listRecords(): Promise<readonly ListedRecord[]> {
+  protected fetchList(): Promise<readonly JsonObject[]> {
     return this.#api.fetchEventRecords(this.today);
   }
 
@@ -132,17 +131,12 @@ export class EventEditorState extends RecordEditorState<EventRecord> {
 const dayKeys = ['start_date', 'end_date'] as const;
 
 function eventFormat(clock: AppDependencies['clock']): RecordFormat<EventRecord> {
-  const write = (event: EventRecord): JsonObject => ({ ...event });
-  const merge = (typed: EventRecord, shown: EventRecord, now: EventRecord): EventRecord =>
-    mergeChanges(typed, shown, now, [dayKeys]);
   return {
     read: (event) => readEventRecord(event, dayKeyYmd(clock.now())),
-    write,
-    bodyOf: write,
-    nameOf: ({ title }) => title,
-    merge,
+    bodyOf: (event) => ({ ...event }),
+    marksOf: ({ title, start_date }) => [title, formatMonthDayWeekday(start_date)],
     join(typed, shown, now) {
-      const fields = merge(typed, shown, now);
+      const fields = mergeChanges(typed, shown, now, [dayKeys]);
       if (!isTorn(typed, shown, now, dayKeys)) return { fields };
       const doubt = changedElsewhere(['日期'], 'start_date');
       return { fields: { ...fields, ...pick(now, dayKeys) }, doubt, torn: dayKeys };

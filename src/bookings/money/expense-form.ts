@@ -29,7 +29,7 @@ export class ExpenseForm extends RowForm<ExpenseFields, Expense> {
   readonly #deps: AppDependencies;
 
   constructor(api: MoneyApi, deps: AppDependencies, recover: ErrorRecovery) {
-    super({ client: api.client, phone: deps, kind: 'expense', recover });
+    super({ client: api.client, kind: 'expense', recover });
     this.#api = api;
     this.#deps = deps;
     this.clear();

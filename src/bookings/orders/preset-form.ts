@@ -1,5 +1,4 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
-import type { SavingPhone } from '../../state/saving/unanswered-saves.ts';
 import type { ErrorRecovery } from '../../state/screen-state.ts';
 import { type JsonObject, textOrEmpty } from '../../values/json.ts';
 import { formatCentsAsYuan, parseAmountToCents } from '../../values/money.ts';
@@ -39,8 +38,8 @@ export class PresetForm extends RowForm<PresetFields, PricePreset> {
     return `定金 ¥${formatCentsAsYuan(deposit)} · 尾款 ¥${formatCentsAsYuan(price - deposit)}`;
   });
 
-  constructor(api: OrdersApi, phone: SavingPhone, recover: ErrorRecovery) {
-    super({ client: api.client, phone, kind: 'preset', recover });
+  constructor(api: OrdersApi, recover: ErrorRecovery) {
+    super({ client: api.client, kind: 'preset', recover });
     this.#api = api;
     this.clear();
   }

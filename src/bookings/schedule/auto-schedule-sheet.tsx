@@ -56,8 +56,7 @@ export async function openAutoScheduleSheet(
     const today = dayKeyYmd(app.deps.clock.now());
     return (await new EventsApi(app.api).fetchEvent(event.id, today, signal)).orders;
   };
-  const create = () =>
-    new AutoScheduleState({ api, phone: app.deps, drafts, event, bookings, fetchBookings, initialDay });
+  const create = () => new AutoScheduleState({ api, drafts, event, bookings, fetchBookings, initialDay });
   const changed = await showStyledBottomSheet<boolean>(
     (close) => <AutoScheduleSheet create={create} close={close} />,
     { testId: 'as-sheet' },

@@ -261,6 +261,6 @@ export function pageScript(settings: WebPageSettings, tools: PageTools): void {
   const [load] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
   const ways = { navigate: 'page', reload: 'stays', back_forward: 'back', prerender: 'page' } as const;
   const place = placeOf(ways[load?.type ?? 'navigate']);
-  post({ type: 'started', status: settings.status, since: performance.timeOrigin, ...place });
+  post({ type: 'started', status: settings.status, age: performance.now(), ...place });
   window.addEventListener('load', () => post({ type: 'finished', url: toService(location.href) }));
 }

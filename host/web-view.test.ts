@@ -608,3 +608,18 @@ test('a page that comes after another one was asked for does not pass for that o
     'started https://www.tavlo.test/next',
   ]);
 });
+
+test('pages open also after the phone has set its clock back', async () => {
+  const { page, events, open } = await startWithPages({ '/first': 'first', '/next': 'next' });
+  await open('/first');
+  // Documents from then on begin by the corrected clock; the app's own goes on as it began.
+  await page.context().addInitScript(() => {
+    const { timeOrigin } = performance;
+    if (window !== window.parent)
+      Object.defineProperty(performance, 'timeOrigin', { value: timeOrigin - 3000 });
+  });
+  await open('/next');
+  expect(await events()).toEqual(
+    ['started', 'finished'].map((name) => `${name} https://www.tavlo.test/next`),
+  );
+});

@@ -222,3 +222,63 @@ test('who is asked for something first finds the screen they wanted behind it', 
   await title('我的任务').waitFor();
   await on('tk-empty').waitFor();
 });
+
+test('a link that closes what is shown asks first for each form with unsaved words, from the top one down', async () => {
+  const { openApp } = await startTavlo();
+  const page = await openApp();
+  await page.addInitScript(() => {
+    const setConsumer = (take: (launch: object) => void) => {
+      take({});
+      Object.assign(window, { launch: (targetURL: string) => take({ targetURL }) });
+    };
+    Object.defineProperty(window, 'launchQueue', { value: { setConsumer } });
+  });
+  await page.reload();
+  const { on } = phone(page);
+  const follow = (path: string) =>
+    page.evaluate(
+      (link) => (window as unknown as { launch: (link: string) => void }).launch(link),
+      `${page.url()}?link=https://www.tavlo.test/${path}`,
+    );
+  await on('tab-miniApps').click();
+  await on('more-tile-bookings_tasks').click();
+  await on('bk-fab').click();
+  await on('bk-fab-todo').click();
+  await on('bk-todo-title').fill('买胶带');
+  await follow('u/changfeng');
+  await on('card-report').click();
+  await on('report-description').fill('这张卡片不是本人');
+
+  await follow('search');
+  await on('confirm-cancel').click();
+  await on('report-submit').click({ trial: true });
+  await follow('search');
+  await on('drop-input').click();
+  await on('report-dialog').waitFor({ state: 'detached' });
+  await on('confirm-cancel').click();
+  await on('bk-todo-save').click({ trial: true });
+  expect(await on('bk-todo-title').inputValue()).toBe('买胶带');
+  await follow('search');
+  await on('drop-input').click();
+  await on('search-list').waitFor();
+});
+
+test('a form whose save asks for something on another page does not close for it without a question', async () => {
+  const { openApp } = await startTavlo();
+  const page = await openApp();
+  const { on } = phone(page);
+  const refusal = { ok: false, code: 'captcha_required', message: '请先完成验证' };
+  await page.route('**/bookings/todos', (route) =>
+    route.request().method() === 'POST'
+      ? route.fulfill({ status: 403, headers: { 'access-control-allow-origin': '*' }, json: refusal })
+      : route.continue(),
+  );
+  for (const id of ['tab-miniApps', 'more-tile-bookings_tasks', 'bk-fab', 'bk-fab-todo'])
+    await on(id).click();
+  await on('bk-todo-title').fill('买胶带');
+  await on('bk-todo-save').click();
+  await on('gate-go').click();
+  await on('confirm-cancel').click();
+  await on('bk-todo-save').click({ trial: true });
+  expect(await on('bk-todo-title').inputValue()).toBe('买胶带');
+});

@@ -53,6 +53,31 @@ test("the service's pages open, and the browser's back leads out of them", async
   await inFront(page, 'more-edit').waitFor();
 });
 
+test("a client's page that came late leads back to the list, not to the client's page before it", async () => {
+  const { openApp } = await startTavlo({ now: '2026-05-02T09:00:00+08:00' });
+  const page = await openApp({ as: 'login', isOldest: true, userAgent: iPhone });
+  const tap = (id: string) => inFront(page, id).tap();
+  const web = page.frameLocator('[data-web-view]');
+  await signIn(page);
+  for (const id of ['tab-miniApps', 'more-tile-bookings', 'bk-intro-ok', 'bk-menu', 'cal-mode-list'])
+    await tap(id);
+  await page.getByText('青柠 · 小青').tap();
+  await web.getByText('绿衣').waitFor();
+  await tap('feature-back');
+  await page.route(/shoot-plans/, async (route) => {
+    // So long after the tap, the browser lets the app add no step to its history.
+    await page.evaluate(() =>
+      Object.defineProperty(navigator, 'userActivation', { configurable: true, value: { isActive: false } }),
+    );
+    await route.continue();
+  });
+  await page.getByText('桃子 · 嫦娥').tap();
+  await web.getByText('QQ 123456').waitFor();
+  // As a swipe does. Playwright's own way waits for a page that loads.
+  await page.evaluate('history.back()');
+  await page.getByText('桃子 · 嫦娥').tap({ trial: true });
+});
+
 test('an older browser reads that it has to be updated, and none of the other scripts', async () => {
   const { openApp } = await startTavlo();
   const page = await openApp({ as: 'new' });

@@ -18,8 +18,6 @@ test('a new password keeps this phone signed in and sends the other one to sign 
   await own.getByTestId('set-devices').getByText('4 台').waitFor();
   await own.getByTestId('set-password').click();
   const save = own.getByTestId('password-save');
-  const owner = own.locator('form', { has: save }).locator('[autocomplete=username]');
-  expect(await owner.inputValue()).toBe('linxia');
   await own.getByTestId('password-old').fill('not-my-password');
   await own.getByTestId('password-new').fill(newPassword);
   await own.getByTestId('password-again').fill(newPassword);

@@ -94,11 +94,11 @@ export class AccountBook {
     );
   }
 
-  /** What people type to sign in: an e-mail address, a phone number or a handle. */
+  /** What people type to sign in: an e-mail address or a phone number. */
   bySignInName(name: string, dial: string): Account | undefined {
-    if (name.includes('@') && !name.startsWith('@')) return this.byEmail(name);
+    if (name.includes('@')) return this.byEmail(name);
     const phone = readPhone(dial, name);
-    return (phone && this.byPhone(phone)) ?? this.byHandle(name);
+    return phone && this.byPhone(phone);
   }
 
   add(fields: Partial<Account>): Account {

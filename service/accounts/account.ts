@@ -58,7 +58,10 @@ export interface Account {
   pendingEmail: string;
   /** Creators of the sample works have none and can't sign in. */
   password: StoredPassword | null;
+  /** When somebody has tried to sign in with a wrong one. */
   wrongPasswords: number[];
+  /** The same on the page for appeals, which also takes the handle that everybody can see. */
+  wrongAtAppeals: number[];
   profileDone: boolean;
   agreed: Agreed;
   banned: boolean;
@@ -91,6 +94,7 @@ export function newAccount(id: number, createdAt: number, fields: AccountFields)
     pendingEmail: '',
     password: null,
     wrongPasswords: [],
+    wrongAtAppeals: [],
     profileDone: true,
     agreed: currentAgreements(),
     banned: false,

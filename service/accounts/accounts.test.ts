@@ -263,3 +263,39 @@ test('a damaged data file is put aside, and the service starts', async () => {
   expect(readdirSync(service.dataFolder).some((name) => name.includes('damaged'))).toBe(true);
   await second.close({ keepData: true });
 });
+
+test('whoever guesses at a password locks neither out who knows it better nor who is signed in', async () => {
+  const { access_token: token } = await service.signIn();
+  const right = 'tavlo-demo-2026';
+  const signIn = (email: string, typed = 'wrong') => auth('login', { email, password: typed });
+  const appeal = (email: string, typed = 'wrong') =>
+    service.call('POST', '/api/app/v1/appeals/login', { body: { email, dial_code: '86', password: typed } });
+  const change = (old_password: string) =>
+    service.call('POST', '/api/app/v1/settings/password', {
+      token,
+      body: { old_password, new_password: password },
+    });
+  const sixTimes = async (guess: () => Promise<{ status: number }>) => {
+    for (let tries = 0; tries < 5; tries++) await guess();
+    return (await guess()).status;
+  };
+  // The name stands on a public card: nobody signs in with it, and only the page for appeals takes it.
+  expect(await sixTimes(() => signIn('linxia'))).toBe(400);
+  expect((await signIn('linxia', right)).status).toBe(400);
+  expect(await sixTimes(() => appeal('linxia'))).toBe(429);
+  expect((await signIn('13800138000', right)).status).toBe(200);
+  expect(await sixTimes(() => signIn('13800138000'))).toBe(429);
+  expect((await change(right)).status).toBe(200);
+});
+
+test('a phone left lying about is no place to guess the password, and the next phone is free', async () => {
+  const [phone, tablet] = [await service.signIn(), await service.signIn()];
+  const askDeletion = (token: string, typed: string) =>
+    service.call('POST', '/api/app/v1/settings/deletion', {
+      token,
+      body: { password: typed, confirm: true },
+    });
+  for (let tries = 0; tries < 5; tries++) await askDeletion(phone.access_token, 'wrong');
+  expect((await askDeletion(phone.access_token, 'tavlo-demo-2026')).status).toBe(429);
+  expect((await askDeletion(tablet.access_token, 'tavlo-demo-2026')).status).toBe(200);
+});

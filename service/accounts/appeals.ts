@@ -6,7 +6,7 @@ import type { WorkBook } from '../works/work-book.ts';
 import type { Account } from './account.ts';
 import type { AccountDesk } from './desk.ts';
 import { hashOf, newToken } from './sessions.ts';
-import { accountBySignIn } from './sign-in.ts';
+import { confirmed } from './sign-in.ts';
 
 export interface Appeal {
   readonly id: number;
@@ -177,8 +177,9 @@ export const appealRoutes = (desk: AccountDesk): Route[] => {
     openPost('/api/app/v1/appeals', submit),
 
     openPost('/api/app/v1/appeals/login', ({ body }) => {
-      const { email, dial_code, password } = body;
-      const account = accountBySignIn(desk, trimmed(email), textOf(dial_code), textOf(password));
+      const name = trimmed(body.email);
+      const named = desk.book.bySignInName(name, textOf(body.dial_code)) ?? desk.book.byHandle(name);
+      const account = confirmed(named, textOf(body.password), 'wrongAtAppeals', desk.now);
       if (!account.banned) throw badRequest('账号状态正常，请正常登录后再申诉。');
       const token = newToken();
       const fresh = { hash: hashOf(token), userId: account.id, until: desk.now + hour };

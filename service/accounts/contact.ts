@@ -3,7 +3,6 @@ import { textOf, trimmed } from '../core/values.ts';
 import type { Account } from './account.ts';
 import { maskedTarget, resendAfter, type Target } from './codes.ts';
 import type { AccountDesk } from './desk.ts';
-import { confirmPassword } from './passwords.ts';
 import { dialCodes, readTarget } from './read-target.ts';
 
 type Kind = 'phone' | 'email';
@@ -63,7 +62,7 @@ export const contactRoutes = (desk: AccountDesk): Route[] => {
       const account = desk.of(call);
       const target = readTarget(kind, call.body);
       if (boundTarget(account, kind)) {
-        confirmPassword(account, textOf(call.body.password), desk.now, '当前登录密码不正确。');
+        desk.confirmCaller(call, textOf(call.body.password), '当前登录密码不正确。');
       }
       checkFree(desk, account, target);
       desk.codes.send('bind', target);

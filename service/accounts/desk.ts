@@ -3,6 +3,7 @@ import { WorkBook } from '../works/work-book.ts';
 import type { Account } from './account.ts';
 import { AccountBook } from './account-book.ts';
 import { Codes } from './codes.ts';
+import { confirmPassword } from './passwords.ts';
 import { Sessions } from './sessions.ts';
 
 /** What all account requests work with. */
@@ -28,5 +29,10 @@ export class AccountDesk {
   /** The account of a signed-in caller. */
   of(call: Call): Account {
     return this.book.get(call.userId);
+  }
+
+  /** Checks the password that a signed-in caller has entered. */
+  confirmCaller(call: Call, password: string, wrong: string): void {
+    confirmPassword(this.of(call), password, this.sessions.wrongPasswords(call.sessionId), this.now, wrong);
   }
 }

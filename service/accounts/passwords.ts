@@ -1,6 +1,7 @@
 import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto';
 import { longestPassword } from '../../src/account/auth/password-length.ts';
 import { badRequest, Refusal } from '../core/area.ts';
+import { dropFrom } from '../core/lists.ts';
 import { isRecent } from '../core/moments.ts';
 import { isLonger } from '../core/values.ts';
 import type { Account } from './account.ts';
@@ -31,17 +32,25 @@ export function checkNewPassword(password: string, least: number): void {
   if (new Set(password).size < 4) throw badRequest('密码太简单，请换一个。', 'password_invalid');
 }
 
-/** Checks the password of an account; too many wrong ones lock it for a while. */
-export function confirmPassword(account: Account, password: string, now: number, wrong: string): void {
-  const recent = account.wrongPasswords.filter((time) => isRecent(time, now, triesWindow));
-  account.wrongPasswords = recent;
-  if (recent.length >= triesAllowed) {
-    const minutes = Math.ceil((recent[0]! + triesWindow - now) / 60_000);
+/**
+ * Checks the password of an account. `failures` are the times of wrong ones, in this session or on this way of
+ * signing in: after too many, none is taken there for a while.
+ */
+export function confirmPassword(
+  account: Account,
+  password: string,
+  failures: number[],
+  now: number,
+  wrong: string,
+): void {
+  dropFrom(failures, (time) => !isRecent(time, now, triesWindow));
+  if (failures.length >= triesAllowed) {
+    const minutes = Math.ceil((failures[0]! + triesWindow - now) / 60_000);
     throw new Refusal(429, 'rate_limited', `密码输错次数过多，请 ${minutes} 分钟后再试。`);
   }
-  if (account.password && isPassword(account.password, password)) account.wrongPasswords = [];
+  if (account.password && isPassword(account.password, password)) failures.length = 0;
   else {
-    recent.push(now);
+    failures.push(now);
     throw new Refusal(400, 'wrong_password', wrong);
   }
 }

@@ -44,7 +44,7 @@ function resetPassword(desk: AccountDesk, body: Json): Json {
   checkNewPassword(password, shortestPassword.whenNewOrForgotten);
   if (password !== textOf(body.confirm)) throw badRequest('两次输入的密码不一致。', 'password_mismatch');
   account.password = storePassword(password);
-  account.wrongPasswords = [];
+  Object.assign(account, { wrongPasswords: [], wrongAtAppeals: [] });
   desk.sessions.end(account.id, () => true, '密码已重置，请重新登录。');
   desk.codes.closeFlow(token);
   return openSession(desk, account, body);

@@ -1,12 +1,12 @@
 import { shortestPassword } from '../../src/account/auth/password-length.ts';
 import { Sales } from '../billing/sales.ts';
-import { badRequest, get, type Json, notFound, post, type Route, remove } from '../core/area.ts';
+import { badRequest, type Call, get, type Json, notFound, post, type Route, remove } from '../core/area.ts';
 import { textOf, trimmed } from '../core/values.ts';
 import type { Account } from './account.ts';
 import { coolingDays, deletionDueAt } from './account-book.ts';
 import { phoneEntry } from './contact.ts';
 import type { AccountDesk } from './desk.ts';
-import { checkNewPassword, confirmPassword, storePassword } from './passwords.ts';
+import { checkNewPassword, storePassword } from './passwords.ts';
 import type { Session } from './sessions.ts';
 
 const typeLabels = { phone: '手机', tablet: '平板', desktop: '电脑' };
@@ -38,12 +38,14 @@ function deletionOf(account: Account, now: number): Json {
   };
 }
 
-function askDeletion(desk: AccountDesk, account: Account, body: Json): void {
+function askDeletion(desk: AccountDesk, call: Call): void {
+  const { body } = call;
+  const account = desk.of(call);
   if (body.confirm !== true) throw badRequest('请先确认你已了解注销的后果。');
   const code = trimmed(body.code);
   const password = textOf(body.password);
   if (code && account.phone) desk.codes.check('delete', { phone: account.phone }, code);
-  else if (password) confirmPassword(account, password, desk.now, '登录密码不正确。');
+  else if (password) desk.confirmCaller(call, password, '登录密码不正确。');
   else throw badRequest('请输入登录密码或短信验证码。');
   account.deletionAskedAt ??= desk.now;
   const sales = new Sales(desk.context);
@@ -56,7 +58,7 @@ export const securityRoutes = (desk: AccountDesk): Route[] => [
   post('/api/app/v1/settings/password', (call) => {
     const account = desk.of(call);
     const password = textOf(call.body.new_password);
-    confirmPassword(account, textOf(call.body.old_password), desk.now, '当前密码不正确。');
+    desk.confirmCaller(call, textOf(call.body.old_password), '当前密码不正确。');
     checkNewPassword(password, shortestPassword.whenChanged);
     account.password = storePassword(password);
     desk.sessions.end(account.id, ({ id }) => id !== call.sessionId, '密码已修改，请重新登录。');
@@ -87,7 +89,7 @@ export const securityRoutes = (desk: AccountDesk): Route[] => [
   get('/api/app/v1/settings/deletion', (call) => deletionOf(desk.of(call), desk.now)),
 
   post('/api/app/v1/settings/deletion', (call) => {
-    askDeletion(desk, desk.of(call), call.body);
+    askDeletion(desk, call);
     return {};
   }),
 

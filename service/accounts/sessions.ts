@@ -43,6 +43,8 @@ export interface Session {
   /** Cookies of the web pages that this session has opened. */
   web: string[];
   webCodes: Access[];
+  /** When a wrong password was entered in it. */
+  wrongPasswords?: number[];
   /** Why it ended, as its device is told; empty while it runs. */
   ended: string;
 }
@@ -157,13 +159,24 @@ export class Sessions {
     return this.#handOut(session, hash);
   }
 
+  #get(id: number): Session {
+    const session = this.#data.sessions.find((one) => one.id === id);
+    if (!session) throw ended('app_token_invalid', '登录信息已失效，请重新登录。');
+    return session;
+  }
+
+  wrongPasswords(id: number): number[] {
+    const session = this.#get(id);
+    session.wrongPasswords ??= [];
+    return session.wrongPasswords;
+  }
+
   /**
    * Gives a session new tokens and ends the old ones. The old refresh token still serves to ask for them
    * again, until a new token is used.
    */
   renew(id: number) {
-    const session = this.#data.sessions.find((one) => one.id === id);
-    if (!session) throw ended('app_token_invalid', '登录信息已失效，请重新登录。');
+    const session = this.#get(id);
     session.access = session.access.map((one) => ({ ...one, until: Math.min(one.until, this.#now) }));
     return this.#handOut(session);
   }
@@ -205,8 +218,7 @@ export class Sessions {
 
   /** A code that signs the web pages in; it is valid once, and for a minute. */
   issueWebCode(id: number): string {
-    const session = this.#data.sessions.find((one) => one.id === id);
-    if (!session) throw ended('app_token_invalid', '登录信息已失效，请重新登录。');
+    const session = this.#get(id);
     const code = newToken();
     session.webCodes = session.webCodes.filter((one) => one.until > this.#now).slice(1 - mostTokens);
     session.webCodes.push({ hash: hashOf(code), until: this.#now + codeLifetime });

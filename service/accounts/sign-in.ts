@@ -6,19 +6,26 @@ import { openStep } from './gates.ts';
 import { confirmPassword } from './passwords.ts';
 import { deviceOf } from './sessions.ts';
 
+/** The account that somebody has named, if the password is right. Sign-in and appeals count wrong ones apart. */
+export function confirmed(
+  account: Account | undefined,
+  password: string,
+  count: 'wrongPasswords' | 'wrongAtAppeals',
+  now: number,
+): Account {
+  const wrong = '账号或密码不正确。';
+  if (!account) throw new Refusal(400, 'wrong_password', wrong);
+  confirmPassword(account, password, account[count], now, wrong);
+  return account;
+}
+
 /** The account that someone signs in to with what he has typed. */
-export function accountBySignIn(
-  desk: AccountDesk,
+export const accountBySignIn = (
+  { book, now }: AccountDesk,
   name: string,
   dialCode: string,
   password: string,
-): Account {
-  const wrong = '账号或密码不正确。';
-  const account = desk.book.bySignInName(name, dialCode);
-  if (!account) throw new Refusal(400, 'wrong_password', wrong);
-  confirmPassword(account, password, desk.now, wrong);
-  return account;
-}
+): Account => confirmed(book.bySignInName(name, dialCode), password, 'wrongPasswords', now);
 
 /** Opens a session for the calling device. Gives the reply that all ways of signing in share. */
 export function openSession(desk: AccountDesk, account: Account, body: Json): Json {

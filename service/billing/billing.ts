@@ -1,7 +1,6 @@
 import { type Call, type CreateArea, get, post, Refusal } from '../core/area.ts';
 import { QueueBook } from '../queues/queue-book.ts';
 import { describeAccount } from './account.ts';
-import { describeContract } from './contract.ts';
 import { orderRecord } from './order.ts';
 import { OrderDesk } from './orders.ts';
 import { describeBilling } from './overview.ts';
@@ -22,12 +21,11 @@ export const createBilling: CreateArea = (context) => {
   const desk = new OrderDesk(sales, context);
   const now = () => context.now().getTime();
   const taskOf = (query: URLSearchParams) => query.get('task') ?? '';
-  const contractOf = (userId: number) => describeContract(sales.contractOf(userId), now());
 
   const endRenewal = (end: (userId: number) => void) => (call: Call) => {
     if (call.body.confirmed !== true) throw new Refusal(400, 'not_confirmed', '请先确认。');
     end(call.userId);
-    return contractOf(call.userId);
+    return sales.describeContractOf(call.userId);
   };
 
   return {
@@ -48,7 +46,7 @@ export const createBilling: CreateArea = (context) => {
       })),
       post('/api/billing/orders/:id/simulate', (call) => desk.simulate(call)),
 
-      get('/api/billing/auto-renew', ({ userId }) => contractOf(userId)),
+      get('/api/billing/auto-renew', ({ userId }) => sales.describeContractOf(userId)),
       post(
         '/api/billing/auto-renew/cancel',
         endRenewal((userId) => sales.cancelRenewal(userId)),

@@ -59,8 +59,11 @@ export function catchUpWith(contract: Contract, now: number, charge: (at: number
   }
 }
 
-/** The reply that the app reads; empty for users without a contract. */
-export function describeContract(contract: Contract | undefined, now: number): Json {
+/**
+ * The reply that the app reads; empty for users without a contract. It stands beside the membership: `isPaidApart`
+ * says that this has been paid for without the contract, whose end then says nothing about it.
+ */
+export function describeContract(contract: Contract | undefined, now: number, isPaidApart: boolean): Json {
   if (!contract) return {};
   const { state, plan, amount, period_end, reason } = contract;
   const { minor = amount, days = 0 } = planOf(plan) ?? {};
@@ -74,6 +77,6 @@ export function describeContract(contract: Contract | undefined, now: number): J
     charging: isCharging(contract),
     can_refund: isRefundable(contract, now),
     cancelled_text: state === 'CANCELLED' ? '自动续费已取消' : '',
-    termination_text: state === 'ENDED' ? (reason ?? '') : '',
+    termination_text: state === 'ENDED' && !isPaidApart ? (reason ?? '') : '',
   };
 }

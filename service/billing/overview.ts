@@ -2,7 +2,6 @@ import { serviceAddress } from '../core/address.ts';
 import type { Json } from '../core/area.ts';
 import type { QueueBook } from '../queues/queue-book.ts';
 import { labels, methods, planOf, plans, priceText, termsPath, termsVersion, tiers } from './catalogue.ts';
-import { describeContract } from './contract.ts';
 import { dayText } from './day-text.ts';
 import { type Limits, libraryGraceDays, limits } from './members.ts';
 import type { Sales } from './sales.ts';
@@ -52,7 +51,7 @@ function standingOf(sales: Sales, userId: number, now: number): string {
   const until = sales.members.until(userId);
   const kept = `私人图库保留 ${libraryGraceDays} 天`;
   if (until === undefined) return `开通后马上生效；到期后内容保留，${kept}`;
-  const { cancelled_text, termination_text } = describeContract(sales.contractOf(userId), now);
+  const { cancelled_text, termination_text } = sales.describeContractOf(userId);
   const reason = String(cancelled_text || termination_text || '');
   if (sales.members.isMember(userId)) return reason ? `${reason}；到期后${kept}` : '会员权益正在生效';
   const purgeAt = until + libraryGraceDays * day;

@@ -13,6 +13,7 @@ const demo = '13800138000';
 const [endingMember, renewing, oldPrice, charging] = [13, 14, 15, 16].map((one) => `138001380${one}`);
 const credits = { kind: 'AI_TOPUP', tier: 600 };
 const month = { kind: 'VIP_PURCHASE', plan: 'month' };
+const quarter = { kind: 'VIP_PURCHASE', plan: 'quarter' };
 const monthly = { kind: 'VIP_PURCHASE', plan: 'month_auto' };
 
 async function open(account?: string) {
@@ -161,6 +162,21 @@ test('a refund ends contract and membership at once, and goes out once', async (
   expect(membership).toMatchObject({ is_vip: false, auto_renew: false });
   const refunded = (await member.orders()).filter((one) => one.refunded);
   expect(refunded).toMatchObject([{ refunded: 2500, membership_revoked: true, status: 'REFUNDED' }]);
+});
+
+test.each([
+  ['bought after it', [monthly, 'refund', quarter], '三个月'],
+  ['bought before it', [quarter, monthly, 'refund'], '三个月'],
+])('a membership that was %s is not told as refunded with a contract', async (_, steps, plan_label) => {
+  const buyer = await open();
+  for (const [index, step] of steps.entries()) {
+    if (typeof step === 'string') await buyer.post('/api/billing/auto-renew/refund', { confirmed: true });
+    else await pay((await buyer.order(step, `app-000${index}`)).url);
+  }
+  const { membership } = await buyer.overview();
+  expect(membership).toMatchObject({ is_vip: true, plan_label, subtitle: '会员权益正在生效' });
+  const contract = await buyer.get('/api/billing/auto-renew');
+  expect(contract).toMatchObject({ status: 'ENDED', termination_text: '' });
 });
 
 test('the sample accounts are what their records say', async () => {

@@ -1,10 +1,10 @@
 import { randomBytes } from 'node:crypto';
-import { badRequest, notFound, Refusal, type ServiceContext } from '../core/area.ts';
+import { badRequest, type Json, notFound, Refusal, type ServiceContext } from '../core/area.ts';
 import { dropUsers, type HasLeft } from '../core/leavers.ts';
 import { dropFrom } from '../core/lists.ts';
 import { RecordBook, Records } from '../core/records.ts';
 import { planOf, signingProvider, tierOf } from './catalogue.ts';
-import { type Contract, catchUpWith, isCharging, isRefundable } from './contract.ts';
+import { type Contract, catchUpWith, describeContract, isCharging, isRefundable } from './contract.ts';
 import { type Credits, creditsOf } from './credits.ts';
 import { Members } from './members.ts';
 import type { Order, SalesData } from './order.ts';
@@ -61,6 +61,15 @@ export class Sales {
 
   contractOf(userId: number): Contract | undefined {
     return this.#contracts[userId];
+  }
+
+  /** The contract as the app reads it. */
+  describeContractOf(userId: number): Json {
+    const until = this.members.until(userId);
+    const isPaidApart = this.ordersOf(userId).some(
+      ({ item, status, stretch }) => status === 'PAID' && stretch?.end === until && !planOf(item)?.renews,
+    );
+    return describeContract(this.contractOf(userId), this.#now(), isPaidApart);
   }
 
   /** Whether a further month is charged without anybody buying it. */

@@ -1,3 +1,5 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { Json } from '../core/area.ts';
 import { startService } from '../test-service.ts';
@@ -48,9 +50,27 @@ test.each([
   ['新风格', '风格'],
   ['小树林', '森林'],
   ['站得更直', '站姿'],
+  ['白娘子', '白素贞'],
   ['无家可归', '没有这个'],
 ])('"%s" can not be added below %s', async (name, parent) => {
   const count = (await catalogue()).length;
   expect((await add(name, parent, { confirm_new: 1 })).status).toBe(400);
   expect(await catalogue()).toHaveLength(count);
+});
+
+test('what an earlier version took below a character stands beside it after the next start', async () => {
+  const { tag } = (await add('白娘子', '白蛇传')).json as { tag: Json };
+  const [character, group] = [await idOf('白素贞'), await idOf('白蛇传')];
+  await service.close({ keepData: true });
+  const file = join(service.dataFolder, 'service.json');
+  const stored = JSON.parse(readFileSync(file, 'utf8'));
+  const older = ({ add_restricted: _, ...one }: Json) =>
+    one.tag_id === tag.tag_id ? { ...one, parent_tag_id: character } : one;
+  writeFileSync(file, JSON.stringify({ ...stored, tags: stored.tags.map(older) }));
+
+  service = await startService({ dataFolder: service.dataFolder });
+  token = (await service.signIn()).access_token;
+  expect((await catalogue()).find(({ tag_id }) => tag_id === tag.tag_id)).toEqual(tag);
+  expect(tag.parent_tag_id).toBe(group);
+  expect((await add('小白', '白素贞', { confirm_new: 1 })).status).toBe(400);
 });

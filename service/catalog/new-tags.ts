@@ -26,7 +26,7 @@ const addedTags = (store: Store) => store.section<Record<string, number>>('added
 
 const canAddBelow = (line: readonly Tag[]): boolean => {
   const [root, parent] = [line[0], line.at(-1)];
-  if (!root || !parent || !tagAddRules.roots.includes(root.name_zh)) return false;
+  if (!root || !parent || !tagAddRules.roots.includes(root.name_zh) || parent.add_restricted) return false;
   return parent.is_custom === true || line.length - 1 < (tagAddRules.locked_depth[root.name_zh] ?? Infinity);
 };
 

@@ -15,6 +15,8 @@ export interface Tag {
   readonly leaf_min_depth?: number;
   /** A user has added the tag. */
   readonly is_custom?: boolean;
+  /** Nobody can add a tag below. */
+  readonly add_restricted?: boolean;
 }
 
 type Branch = readonly string[] | { readonly [name: string]: Branch };
@@ -96,7 +98,26 @@ function growCatalogue(): Tag[] {
   };
   const ids = roots.map(([root], index) => add(null, index, root));
   for (const [index, [, branch]] of roots.entries()) grow(ids[index]!, branch);
+  closeCharacters(tags);
   return tags;
+}
+
+/**
+ * With a tag below it, a character would count as a group of them, which nobody can choose. Tags that earlier
+ * versions took there move beside it.
+ */
+export function closeCharacters(tags: Tag[]): void {
+  const own = characterTags(tags.filter((tag) => !tag.is_custom));
+  const characters = new Map<number | null, Tag>(own.map(({ tag }) => [tag.tag_id, tag]));
+  for (const [index, tag] of tags.entries()) {
+    const above = characters.get(tag.parent_tag_id);
+    if (characters.has(tag.tag_id)) tags[index] = { ...tag, add_restricted: true };
+    else if (above) {
+      const { parent_tag_id } = above;
+      const sort_order = tags.filter((one) => one.parent_tag_id === parent_tag_id).length;
+      tags[index] = { ...tag, parent_tag_id, sort_order };
+    }
+  }
 }
 
 /** For measuring: a tag with 3,000 below it. */

@@ -1,6 +1,5 @@
 import type { AccountDesk } from '../accounts/desk.ts';
 import { labels, priceText, termsPath } from '../billing/catalogue.ts';
-import { describeContract } from '../billing/contract.ts';
 import { itemText } from '../billing/order.ts';
 import { Sales } from '../billing/sales.ts';
 import { openGet, openPost, type Route, redirect } from '../core/area.ts';
@@ -22,10 +21,8 @@ export const billingPages = (desk: AccountDesk): Route[] => {
     const contract = sales.contractOf(userId);
     const until = sales.members.until(userId);
     const isMember = sales.members.isMember(userId);
-    const { can_refund, charging, cancelled_text, price_changed, termination_text } = describeContract(
-      contract,
-      context.now().getTime(),
-    );
+    const { can_refund, charging, cancelled_text, price_changed, termination_text } =
+      sales.describeContractOf(userId);
     const end = (action: string, label: string) =>
       html`<button class="plain" name="action" value="${action}">${label}</button>`;
     const state = charging

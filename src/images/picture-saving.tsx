@@ -8,6 +8,17 @@ interface SavedPicture {
   readonly type: string;
 }
 
+/** For messages: "已保存到相册" tells of one picture, "已保存 3 张到相册" of several. */
+export interface SavingWords {
+  readonly done: string;
+  readonly place: string;
+}
+
+export const savedToAlbum: SavingWords = { done: '已保存', place: '到相册' };
+/** No page learns what the user has chosen in the phone's sheet: they may have copied the pictures, or sent them. */
+const tookFromSheet: SavingWords = { done: '已完成', place: '' };
+const savedToDownloads: SavingWords = { done: '已保存', place: '到“文件”里的“下载”' };
+
 type Album = Pick<SystemServices, 'saveImage' | 'openPictureSheet'>;
 
 /**
@@ -29,20 +40,20 @@ export class PictureSaving {
     return 'saved';
   }
 
-  /** Where the pictures were saved, for a message; `undefined` when the user has cancelled, or `stop` was aborted. */
-  async finish(stop?: AbortSignal): Promise<string | undefined> {
+  /** What became of the pictures; `undefined` when the user has cancelled, or `stop` was aborted. */
+  async finish(stop?: AbortSignal): Promise<SavingWords | undefined> {
     const { openPictureSheet } = this.#album;
-    if (!openPictureSheet || this.#kept.length === 0) return '相册';
+    if (!openPictureSheet || this.#kept.length === 0) return savedToAlbum;
     if (stop?.aborted) return undefined;
     const open = () => openPictureSheet(this.#kept);
     let end: PictureSheetEnd | undefined = await open();
     if (end === 'late') end = await askForTap(open, stop);
-    if (end === 'done') return '相册';
+    if (end === 'done') return tookFromSheet;
     if (end === 'closed' || end === undefined) return undefined;
     for (const file of this.#kept) {
       await this.#album.saveImage(new Uint8Array(await file.arrayBuffer()), file.name, file.type);
     }
-    return '“文件”里的“下载”';
+    return savedToDownloads;
   }
 }
 

@@ -11,12 +11,18 @@ afterEach(() => vi.waitUntil(() => layers.layers.length === 0));
 const picture = (name: string) => ({ bytes: new Uint8Array(1), name, type: 'image/png' });
 
 test.each<[string, PictureSheetEnd[], string | undefined, string | undefined, string[]]>([
-  ['at once', ['done'], undefined, '相册', ['sheet a b']],
+  ['at once', ['done'], undefined, '已完成', ['sheet a b']],
   ['closed by the user', ['closed'], undefined, undefined, ['sheet a b']],
-  ['too long after the tap', ['late', 'done'], 'picture-sheet-open', '相册', ['sheet a b', 'sheet a b']],
+  ['too long after the tap', ['late', 'done'], 'picture-sheet-open', '已完成', ['sheet a b', 'sheet a b']],
   ['too late, and not wanted any more', ['late'], 'picture-sheet-cancel', undefined, ['sheet a b']],
-  ['where there is none', ['unavailable'], undefined, '“文件”里的“下载”', ['sheet a b', 'file a', 'file b']],
-])("all pictures go into the phone's own sheet: %s", async (_, ends, tapped, place, expected) => {
+  [
+    'where there is none',
+    ['unavailable'],
+    undefined,
+    '已保存到“文件”里的“下载”',
+    ['sheet a b', 'file a', 'file b'],
+  ],
+])("all pictures go into the phone's own sheet: %s", async (_, ends, tapped, message, expected) => {
   showView(<LayerHost>.</LayerHost>);
   const seen: string[] = [];
   const saving = new PictureSaving({
@@ -36,5 +42,6 @@ test.each<[string, PictureSheetEnd[], string | undefined, string | undefined, st
   ]);
   const finished = saving.finish();
   if (tapped) await page.getByTestId(tapped).click();
-  expect([await finished, seen]).toEqual([place, expected]);
+  const words = await finished;
+  expect([words && words.done + words.place, seen]).toEqual([message, expected]);
 });

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
 import { testClient } from '../net/test-client.ts';
-import type { SaveResult } from '../platform/dependencies.ts';
+import type { SaveResult, SystemServices } from '../platform/dependencies.ts';
 import { RenderSheetState } from './render-sheet-state.ts';
 import { savedImageFileName } from './saved-image-name.ts';
 
 const options = { renderKind: 'availability-share', params: { months: '2' }, fileBase: 'tavlo-availability' };
 
-async function openSheet(urls: string[], results: SaveResult[] = []) {
+async function openSheet(urls: string[], results: SaveResult[] = [], system: Partial<SystemServices> = {}) {
   const { client, phone } = await testClient(({ url }) =>
     url.pathname.startsWith('/api/')
       ? { json: { ok: true, images: urls.map((one) => ({ url: one })) } }
@@ -17,7 +17,8 @@ async function openSheet(urls: string[], results: SaveResult[] = []) {
     names.push(name);
     return results[names.length - 1] ?? 'saved';
   };
-  const sheet = new RenderSheetState(client, { ...phone.deps.systemServices, saveImage }, options);
+  const services = { ...phone.deps.systemServices, saveImage, ...system };
+  const sheet = new RenderSheetState(client, services, options);
   await sheet.load();
   return { sheet, names, phone };
 }
@@ -41,6 +42,17 @@ test.each<[string, SaveResult[], string]>([
   expect(await sheet.saveAllToAlbum()).toBe(message);
   expect(names).toEqual(results.map((_result, index) => `tavlo-availability-${index + 1}.png`));
 });
+
+test.each([
+  [['/renders/1'], '已完成'],
+  [['/renders/1', '/renders/2'], '已完成 2 张'],
+])(
+  'nothing says that pictures are in the album which the user may have copied instead: %j',
+  async (urls, message) => {
+    const { sheet } = await openSheet(urls, [], { openPictureSheet: async () => 'done' });
+    expect(await sheet.saveAllToAlbum()).toBe(message);
+  },
+);
 
 test('a picture from elsewhere is not fetched; without pictures there is nothing to save', async () => {
   const { sheet, phone } = await openSheet(['/renders/1', 'https://evil.test/1.png']);

@@ -3,7 +3,7 @@ import type { SystemServices } from '../platform/dependencies.ts';
 import { PageState } from '../state/page-state.ts';
 import { asJsonMapList, textOrEmpty } from '../values/json.ts';
 import { fetchLinkedImageBytes } from './fetch-image.ts';
-import { PictureSaving } from './picture-saving.tsx';
+import { PictureSaving, type SavingWords } from './picture-saving.tsx';
 import { savedImageFileName } from './saved-image-name.ts';
 
 export interface RenderedImage {
@@ -56,7 +56,7 @@ export class RenderSheetState extends PageState<readonly RenderedImage[]> {
     if (!images?.length) return undefined;
     let saved = 0;
     let isDenied = false;
-    let place: string | undefined;
+    let words: SavingWords | undefined;
     await this.run(async () => {
       const saving = new PictureSaving(this.#system);
       for (const [index, { bytes }] of images.entries()) {
@@ -65,16 +65,17 @@ export class RenderSheetState extends PageState<readonly RenderedImage[]> {
         if (result === 'saved') saved++;
         isDenied ||= result === 'denied';
       }
-      place = await saving.finish(this.closed);
+      words = await saving.finish(this.closed);
     });
-    return place && describeOutcome(saved, images.length, isDenied, place);
+    return words && describeOutcome(saved, images.length, isDenied, words);
   }
 }
 
-function describeOutcome(saved: number, count: number, isDenied: boolean, place: string): string {
+function describeOutcome(saved: number, count: number, isDenied: boolean, words: SavingWords): string {
+  const { done, place } = words;
   const missing =
-    saved > 0 && saved < count ? `已保存 ${saved} 张到${place}，另外 ${count - saved} 张没有保存。` : '';
+    saved > 0 && saved < count ? `${done} ${saved} 张${place}，另外 ${count - saved} 张没有保存。` : '';
   if (isDenied) return `${missing}没有存储权限，无法保存。可以在系统设置里允许后再试。`;
   if (saved === 0) return '保存失败，请稍后重试。';
-  return missing || (count === 1 ? `已保存到${place}` : `已保存 ${saved} 张到${place}`);
+  return missing || (count === 1 ? `${done}${place}` : `${done} ${saved} 张${place}`);
 }

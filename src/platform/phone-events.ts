@@ -22,6 +22,23 @@ export const lifecycle: Lifecycle = {
   onPaused: whenVisibility('hidden'),
 };
 
+/**
+ * Calls back when the user returns from another address, and the browser shows the page from its memory. An iPhone
+ * then empties passwords and all fields that it is not to fill in.
+ */
+export function onPageRestored(listener: () => void): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const shown = ({ persisted }: PageTransitionEvent) => {
+    // The browser empties them in a task that it has queued before the event.
+    if (persisted) timer = setTimeout(listener);
+  };
+  window.addEventListener('pageshow', shown);
+  return () => {
+    clearTimeout(timer);
+    window.removeEventListener('pageshow', shown);
+  };
+}
+
 let networkCameAt = Number.NEGATIVE_INFINITY;
 globalThis.addEventListener?.('online', () => {
   networkCameAt = performance.now();

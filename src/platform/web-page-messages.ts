@@ -46,8 +46,8 @@ export type FromPage = { readonly webView: true } & (
   | ({
       readonly type: 'started';
       readonly status: number;
-      /** When the way to the page began, on the clock that all documents share. */
-      readonly since: number;
+      /** How many milliseconds ago the way to the page began. The documents' clocks may differ. */
+      readonly age: number;
     } & PagePlace)
   | { readonly type: 'finished'; readonly url: string }
   /** Sent when a page from the host appears and disappears. The browser's own error page sends neither. */

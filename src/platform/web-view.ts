@@ -105,7 +105,7 @@ class FrameWebView implements WebView {
     // Reading `contentWindow` of the empty frame would make the browser create a window for nothing.
     const page = this.#loadedAt ? this.element.contentWindow : undefined;
     // The browser's clock is a little coarse.
-    this.#loadedAt = performance.timeOrigin + performance.now() - 1;
+    this.#loadedAt = performance.now() - 1;
     const address = webPageAddress(url, this.#userAgent);
     // A new `src` always adds a history entry, even after the browser's error page, which should have none.
     if (!page) this.element.src = address;
@@ -183,7 +183,7 @@ class FrameWebView implements WebView {
     switch (message.type) {
       case 'started':
         // A page from before the last `load` may still arrive.
-        if (this.#arrives(message) && message.since >= this.#loadedAt)
+        if (this.#arrives(message) && performance.now() - message.age >= this.#loadedAt)
           this.#start(new URL(message.url), message.status);
         break;
       case 'here':

@@ -254,10 +254,11 @@ export class AppShellState extends ScreenState implements PathOpener {
     this.#isDrawerOpen.value = false;
     void this.#forUser(path, () => {
       if (this.#opensAsPage(path, options)) return;
+      const open = () => this.open(path, options);
       // Uploads and settings open over what is shown, even over a sheet, unless one of them is open already.
       // For any other path, what lies over its place closes first.
-      if (!this.#isAction(path) || this.actions.isOpen) this.#makeWayFor(path, options);
-      this.open(path, options);
+      if (!this.#isAction(path) || this.actions.isOpen) this.#makeWayFor(path, open, options);
+      else open();
     });
   }
 
@@ -274,20 +275,23 @@ export class AppShellState extends ScreenState implements PathOpener {
     return true;
   }
 
-  #makeWayFor(path: string, options?: OpenRouteOptions): void {
+  #makeWayFor(path: string, open: () => void, options?: OpenRouteOptions): void {
     const opensPage = this.#routes.pageFor(parseRouteLink(path)) !== undefined;
-    if (opensPage && options?.over) return;
+    if (opensPage && options?.over) {
+      open();
+      return;
+    }
     // A page lies over the one that led to it; a screen of the shell is under them all.
     const under = opensPage
       ? layers.layers.findLast((layer) => layer.kind === 'page' && !layer.leaving)
       : undefined;
-    layers.closeAbove(under?.id);
+    // A form that leads elsewhere by a tap in it has asked by itself.
+    layers.leaveAbove(under?.id, open, { asksTop: !!(options?.over || options?.fromMessage) });
   }
 
   openPath(path: string): void {
     this.#isDrawerOpen.value = false;
-    layers.closeAll();
-    this.navigation.openWeb(path);
+    layers.leaveAbove(undefined, () => this.navigation.openWeb(path));
   }
 
   isOpen(path: string): boolean {

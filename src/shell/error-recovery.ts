@@ -41,7 +41,7 @@ export async function recoverFromError(
     default:
       if (hasSaidNo) return false;
       if (!(await showRecoverySheet(action)) || !action.target) return true;
-      if (kind === 'membership') controller.openRoute(action.target);
+      if (kind === 'membership') openAfterRequest(() => controller.openRoute(action.target!, { over: true }));
       else void openTarget(controller, action.target)?.then(cameBack);
       return true;
   }
@@ -60,6 +60,9 @@ async function askGuest(controller: AppController): Promise<boolean> {
  */
 function openTarget(controller: AppController, path: string): Promise<void> | undefined {
   const closing = controller.opener?.openAccountPage(normalizedRoutePath(path));
-  if (!closing) controller.openPath(path);
+  if (!closing) openAfterRequest(() => controller.openPath(path));
   return closing;
 }
+
+/** The form that sent the request may have to close. It can ask about its words only once the request has ended. */
+const openAfterRequest = (open: () => void) => void setTimeout(open);

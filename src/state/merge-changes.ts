@@ -1,4 +1,3 @@
-import { isJsonObject } from '../values/json.ts';
 import { mergeRows } from './merge-rows.ts';
 
 const plain = (value: unknown) => (value instanceof Set ? [...value].sort() : value);
@@ -17,29 +16,36 @@ function mergeField(typed: unknown, shown: unknown, now: unknown): unknown {
     return new Set([...kept, ...[...typed].filter((member) => !shown.has(member))]);
   }
   if (!Array.isArray(typed) || !Array.isArray(shown) || !Array.isArray(now)) return typed;
-  // Plain values, such as cities, have no fields to merge: one in another's place is a new one.
-  return mergeRows(shown, typed, now, { keepsBoth: !typed.some(isJsonObject) });
+  return mergeRows(shown, typed, now);
 }
 
 /**
  * A record as it is to be saved: the fields that the user has changed since it was `shown`, and what the
- * service has `now` in all others, which may have been changed elsewhere. Lists merge row by row, except those
- * in `whole`, whose rows mean something only together.
+ * service has `now` in all others, which may have been changed elsewhere. Lists merge row by row. Each group of
+ * `together` holds fields that mean something only with one another: they come from one side, as they are.
  */
 export function mergeChanges<T extends object>(
   typed: T,
   shown: T,
   now: T,
-  whole: readonly (keyof T)[] = [],
+  together: readonly (readonly (keyof T)[])[] = [],
 ): T {
   const before = new Map<string, unknown>(Object.entries(shown));
   const there = new Map<string, unknown>(Object.entries(now));
-  const isWhole = new Set<PropertyKey>(whole);
+  const joined = new Set<PropertyKey>(together.flat());
   const changed = Object.entries(typed)
-    .filter(([key, value]) => !isSame(value, before.get(key)))
-    .map(([key, value]) => [
-      key,
-      isWhole.has(key) ? value : mergeField(value, before.get(key), there.get(key)),
-    ]);
-  return { ...now, ...Object.fromEntries(changed) };
+    .filter(([key, value]) => !joined.has(key) && !isSame(value, before.get(key)))
+    .map(([key, value]) => [key, mergeField(value, before.get(key), there.get(key))]);
+  const whole = together.filter((keys) => differ(typed, shown, keys)).map((keys) => pick(typed, keys));
+  return Object.assign({ ...now, ...Object.fromEntries(changed) }, ...whole);
 }
+
+export const pick = <T extends object, K extends keyof T>(fields: T, keys: readonly K[]): Pick<T, K> =>
+  Object.fromEntries(keys.map((key) => [key, fields[key]])) as Pick<T, K>;
+
+const differ = <T extends object>(one: T, other: T, keys: readonly (keyof T)[]): boolean =>
+  keys.some((key) => !isSame(one[key], other[key]));
+
+/** Whether both sides have changed what stands in these fields since the record was `shown`, and differently. */
+export const isTorn = <T extends object>(typed: T, shown: T, now: T, keys: readonly (keyof T)[]): boolean =>
+  differ(typed, shown, keys) && differ(now, shown, keys) && differ(typed, now, keys);

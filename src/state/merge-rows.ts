@@ -1,4 +1,4 @@
-import { isJsonObject } from '../values/json.ts';
+import { isJsonObject, textOrEmpty } from '../values/json.ts';
 
 // A list is saved as a whole, but changed row by row, and perhaps on two devices. What was changed here is
 // carried over to the list that the service has now.
@@ -13,89 +13,98 @@ const sign = (value: unknown): string =>
 /** Ignores blanks around texts, and the order of keys. */
 export const isSameValue = (a: unknown, b: unknown): boolean => a === b || sign(a) === sign(b);
 
+/** What a changed row is known by, the surest first: its name with its day, its name, or all but its name. */
+function marksOf(row: unknown): readonly string[] {
+  if (!isJsonObject(row)) return [];
+  const { name, title = name, event = title, ...rest } = row;
+  const own = textOrEmpty(event).trim();
+  return [own && `${own} ${textOrEmpty(rest.date).trim()}`, own, sign(rest)];
+}
+
+/** For each row its own sign, then its marks, as far as no other row of the list has the same. */
+function signsOf(rows: readonly unknown[]): readonly (readonly string[])[] {
+  const marks = rows.map(marksOf);
+  const isOnlyOne = (mark: string, kind: number) =>
+    marks.filter((others) => others[kind] === mark).length === 1;
+  return rows.map((row, place) => [
+    sign(row),
+    ...marks[place]!.map((mark, kind) => (isOnlyOne(mark, kind) ? mark : '')),
+  ]);
+}
+
 interface FollowedRows<Row> {
-  /** What each old row is now; `undefined` for a deleted one. */
+  /** What each old row is now; `undefined` for one that was deleted, or changed beyond recognition. */
   readonly rows: readonly ({ readonly value: Row } | undefined)[];
   /** New rows, by the number of old rows before them. */
   readonly added: readonly (readonly Row[])[];
 }
 
-/**
- * Matches the rows of `next` to those of `before`: equal ones first, and those between them by their place. With
- * `itself`, a row that differs is not the changed old one, but a new one in its place.
- */
-export function followRows<Row>(
-  before: readonly Row[],
-  next: readonly Row[],
-  itself = false,
-): FollowedRows<Row> {
+/** Finds the rows of `before` in `next`. A new row in the place of an old one comes right after it. */
+export function followRows<Row>(before: readonly Row[], next: readonly Row[]): FollowedRows<Row> {
   const rows: ({ value: Row } | undefined)[] = before.map(() => undefined);
   const added: Row[][] = Array.from({ length: before.length + 1 }, () => []);
   let [old, now] = [0, 0];
-  for (const [oldMatch, nowMatch] of [
-    ...longestCommon(before, next),
-    [before.length, next.length] as const,
-  ]) {
-    for (; old < oldMatch && now < nowMatch; old++, now++) {
-      if (itself) added[old + 1]!.push(next[now]!);
-      else rows[old] = { value: next[now]! };
+  for (const [oldMatch, nowMatch] of [...sameRows(before, next), [before.length, next.length] as const]) {
+    for (; now < nowMatch; now++) {
+      if (old < oldMatch) old++;
+      added[old]!.push(next[now]!);
     }
-    for (; now < nowMatch; now++) added[old]!.push(next[now]!);
     if (oldMatch < before.length) rows[oldMatch] = { value: next[nowMatch]! };
     [old, now] = [oldMatch + 1, nowMatch + 1];
   }
   return { rows, added };
 }
 
-/** The longest common subsequence of both lists, as pairs of indexes. */
-function longestCommon(a: readonly unknown[], b: readonly unknown[]): (readonly [number, number])[] {
-  const [signsA, signsB] = [a.map(sign), b.map(sign)];
-  const lengths = Array.from({ length: a.length + 1 }, () => new Array<number>(b.length + 1).fill(0));
+/** The rows that both lists have, in their order, as pairs of indexes: as many and as sure ones as possible. */
+function sameRows(a: readonly unknown[], b: readonly unknown[]): (readonly [number, number])[] {
+  const [signsA, signsB] = [signsOf(a), signsOf(b)];
+  const likeness = (i: number, j: number) => {
+    const kind = signsA[i]!.findIndex((one, at) => one !== '' && one === signsB[j]![at]);
+    return kind < 0 ? 0 : 4 - kind;
+  };
+  const best = Array.from({ length: a.length + 1 }, () => new Array<number>(b.length + 1).fill(0));
   for (let i = a.length - 1; i >= 0; i--) {
     for (let j = b.length - 1; j >= 0; j--) {
-      lengths[i]![j] =
-        signsA[i] === signsB[j]
-          ? lengths[i + 1]![j + 1]! + 1
-          : Math.max(lengths[i + 1]![j]!, lengths[i]![j + 1]!);
+      const paired = best[i + 1]![j + 1]! + likeness(i, j);
+      best[i]![j] = Math.max(paired, best[i + 1]![j]!, best[i]![j + 1]!);
     }
   }
   const pairs: (readonly [number, number])[] = [];
   for (let i = 0, j = 0; i < a.length && j < b.length; ) {
-    if (signsA[i] === signsB[j]) pairs.push([i++, j++]);
-    else if (lengths[i + 1]![j]! >= lengths[i]![j + 1]!) i++;
+    const like = likeness(i, j);
+    if (like > 0 && best[i]![j] === best[i + 1]![j + 1]! + like) pairs.push([i++, j++]);
+    else if (best[i + 1]![j]! >= best[i]![j + 1]!) i++;
     else j++;
   }
   return pairs;
 }
 
-/** For a row that was changed here and elsewhere: the fields that were not changed here come from `theirs`. */
-function mergeRow<Row>(before: Row | undefined, mine: Row, theirs: Row): Row {
-  if (!isJsonObject(before) || !isJsonObject(mine) || !isJsonObject(theirs)) {
-    return isSameValue(before, mine) ? theirs : mine;
-  }
-  const changed = Object.entries(mine).filter(([key, value]) => !isSameValue(value, before[key]));
-  return { ...theirs, ...Object.fromEntries(changed) };
-}
+/** One phone's day with the other one's hour would be a time that nobody has entered. */
+const timeKeys = ['date', 'end_date', 'time'];
 
-interface MergeOptions {
-  /** A row that both have changed stays in both versions. */
-  readonly keepsBoth?: boolean;
+/** For a row that was changed here and elsewhere: the fields that were not changed here come from `theirs`. */
+export function mergeRow<Row>(before: Row, mine: Row, theirs: Row): Row {
+  if (!isJsonObject(before) || !isJsonObject(mine) || !isJsonObject(theirs)) return mine;
+  const isChanged = (key: string) => !isSameValue(mine[key], before[key]);
+  const isMoved = timeKeys.some(isChanged);
+  const own = Object.entries(mine).filter(([key]) => isChanged(key) || (isMoved && timeKeys.includes(key)));
+  return { ...theirs, ...Object.fromEntries(own) };
 }
 
 /**
  * The list as the service has it now (`theirs`), with the user's changes from `before` to `mine`. A row that was
- * deleted there and changed here stays, so that no typed text is lost.
+ * deleted there and changed here stays, so that no typed text is lost. Of a row that both have changed, and one of
+ * them beyond recognition, both versions stay.
  */
 export function mergeRows<Row>(
   before: readonly Row[],
   mine: readonly Row[],
   theirs: readonly Row[],
-  { keepsBoth = false }: MergeOptions = {},
 ): readonly Row[] {
   if (isSameValue(before, theirs) || isSameValue(mine, theirs)) return mine;
-  const [here, there] = [followRows(before, mine, keepsBoth), followRows(before, theirs, keepsBoth)];
-  // A value that was added on both sides is kept once, wherever it stands. Only empty lines may repeat.
-  const elsewhere = keepsBoth ? there.added.flat().filter((row) => !isSameValue(row, '')) : [];
+  const [here, there] = [followRows(before, mine), followRows(before, theirs)];
+  // A row that was added on both sides is kept once, wherever it stands. Only blank ones may repeat.
+  const elsewhere = there.added.flat().filter((row) => !isSameValue(row, '') && !isSameValue(row, {}));
   const merged: Row[] = [];
   for (let place = 0; place <= before.length; place++) {
     const added = there.added[place]!;
@@ -103,11 +112,12 @@ export function mergeRows<Row>(
     const known = [...added, ...elsewhere];
     const own = here.added[place]!.filter((row) => !known.some((other) => isSameValue(row, other)));
     merged.push(...added, ...own);
-    const row = here.rows[place];
-    if (place === before.length || !row) continue;
-    const other = there.rows[place];
-    if (other) merged.push(mergeRow(before[place], row.value, other.value));
-    else if (!isSameValue(before[place], row.value)) merged.push(row.value);
+    if (place === before.length) break;
+    const [old, row, other] = [before[place]!, here.rows[place], there.rows[place]];
+    const isReplaced = here.added[place + 1]!.length > 0;
+    if (row && other) merged.push(mergeRow(old, row.value, other.value));
+    else if (row && !isSameValue(old, row.value)) merged.push(row.value);
+    else if (other && isReplaced && !isSameValue(old, other.value)) merged.push(other.value);
   }
   return merged;
 }

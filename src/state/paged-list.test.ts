@@ -67,6 +67,28 @@ test('who comes back has the whole list anew, or without a network as it was', a
   expect([list.items.value, list.loadError.value, said]).toEqual([['b', 'c'], '', []]);
 });
 
+test('who comes back has the list that they chose last, and hears why it does not come', async () => {
+  const { list, asked, answers, settle } = openList();
+  void list.load('all cities');
+  answers[0]!.resolve({ items: ['a', 'b'] });
+  await vi.advanceTimersByTimeAsync(1000);
+  void list.load('mine');
+  await vi.advanceTimersByTimeAsync(1000);
+  void list.comeBack();
+  answers[2]!.reject(connectionFailed());
+  await settle();
+  expect([list.query.value, said.length, list.loadError.value]).toEqual([
+    'all cities',
+    1,
+    expect.stringContaining('网络'),
+  ]);
+  void list.comeBack();
+  answers[3]!.resolve({ items: ['b'] });
+  await settle();
+  expect([list.query.value, list.items.value]).toEqual(['mine', ['b']]);
+  expect(asked).toEqual(['all cities', 'mine', 'mine', 'mine'].map((query) => `${query} first`));
+});
+
 test('a newer list overtakes whatever is on its way', async () => {
   const { list, answers, settle } = openList();
   void list.load('old');

@@ -61,6 +61,8 @@ export class PagedList<Item, Query = undefined, Cursor = string> extends ScreenS
   readonly #loadError = signal('');
   /** Why the last load failed; empty while one runs. */
   readonly loadError: ReadonlySignal<string> = this.#loadError;
+  /** The query that was asked for last. Its items may still be on their way, or have failed to load. */
+  #wanted: Query | undefined;
   #run = 0;
   #retry: ReturnType<typeof setTimeout> | undefined;
   #retryMs = firstRetryMs;
@@ -81,14 +83,16 @@ export class PagedList<Item, Query = undefined, Cursor = string> extends ScreenS
     return this.#loadPages(query, this.items.peek()?.length ?? 1);
   }
 
-  /** The user is back, and the list may have been changed elsewhere. If loading fails, it stays as it is. */
+  /** The user is back, and the list may have been changed elsewhere. If that fails to load, it stays as it is. */
   async comeBack(leftAt = performance.now()): Promise<void> {
     const held = this.#loaded.peek();
-    if (held && !this.hasJustBegun('page', leftAt))
-      await this.#loadPages(held.query, held.items.length, true);
+    if (!held || this.hasJustBegun('page', leftAt)) return;
+    const isShown = held.query === this.#wanted;
+    await this.#loadPages(this.#wanted as Query, isShown ? held.items.length : 1, isShown);
   }
 
   async #loadPages(query: Query, atLeast: number, isQuiet = false): Promise<void> {
+    this.#wanted = query;
     const error = await this.#load('list', async (signal) => {
       const { fetch } = this.#options;
       let loaded = await fetch(query, undefined, signal);

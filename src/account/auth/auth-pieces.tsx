@@ -115,7 +115,7 @@ interface AccountNameProps {
   readonly testId: string;
 }
 
-/** A phone number with its country code, an e-mail address or a handle: whatever one signs in with. */
+/** A phone number with its country code, or an e-mail address. Appeals also take a handle. */
 export function AccountNameField({ account, dialCode, hint, disabled, faulty, testId }: AccountNameProps) {
   const select = (dial: string) => {
     dialCode.value = dial;

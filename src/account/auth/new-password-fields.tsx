@@ -5,14 +5,9 @@ import { PasswordInput } from '../../ui/inputs/text-inputs.tsx';
 import css from './new-password-fields.module.css';
 import { AuthHintText } from './step-pieces.tsx';
 
-/** Hidden from users: it tells password managers which account the new password is for. */
-export function PasswordOwner({ name }: { name: string }) {
-  return <input type="text" autocomplete="username" value={name} readOnly hidden />;
-}
-
 interface NewPasswordFieldsProps {
   readonly state: Pick<ScreenState, 'isFaulty'> & {
-    /** The phone number, e-mail address or handle that the password belongs to. */
+    /** The phone number or e-mail address that the password belongs to. */
     readonly signInName: string;
     readonly password: Signal<string>;
     readonly confirm: Signal<string>;
@@ -29,7 +24,8 @@ interface NewPasswordFieldsProps {
 export function NewPasswordFields({ state, labels, hint, disabled, testId }: NewPasswordFieldsProps) {
   return (
     <>
-      <PasswordOwner name={state.signInName} />
+      {/* Hidden from users: it tells password managers which account the new password is for. */}
+      <input type="text" autocomplete="username" value={state.signInName} readOnly hidden />
       <FormSectionLabel label={labels[0]} first>
         <PasswordInput
           purpose="new"

@@ -3,7 +3,6 @@ import { useScreenState } from '../../state/use-screen-state.ts';
 import { LabeledTextField } from '../../ui/inputs/form-rows.tsx';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { AuthErrorSlot } from '../auth/auth-pieces.tsx';
-import { PasswordOwner } from '../auth/new-password-fields.tsx';
 import { shortestPassword } from '../auth/password-length.ts';
 import { PasswordChangeState } from './password-change-state.ts';
 import { SecurityPageFrame } from './security-page-frame.tsx';
@@ -25,7 +24,6 @@ export function PasswordChangePage({ onClose }: { onClose: (result?: boolean) =>
         testId: 'password-save',
       }}
     >
-      <PasswordOwner name={app.account.value?.handle ?? ''} />
       <LabeledTextField
         {...field}
         label="当前密码"

@@ -84,6 +84,7 @@ function Fields({ state }: { state: EventEditorState }) {
             value={state.startDate.value}
             placeholder="选择日期"
             icon={icons.calendar}
+            faulty={state.isFaulty('start_date')}
             testId="bk-start"
             onTap={() => void pickStart()}
           />

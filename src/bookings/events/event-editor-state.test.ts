@@ -56,13 +56,19 @@ test('a new event begins on the day of its route, and never ends before it start
   expect(days(editor)).toEqual(['2026-11-18', '2026-11-20']);
 });
 
-test('an event that one phone moves on and the other one shortens still ends no earlier than it starts', async () => {
+test('an event whose days two phones change differently is asked about, and keeps those of one', async () => {
   const { open, service } = await openService();
   const editor = await open({ eventId: 4 });
-  editor.setEndDate('2026-05-02');
-  service.events.set(4, { ...festival, start_date: '2026-05-03', end_date: '2026-05-04' });
-  await editor.save();
-  expect(service.events.get(4)).toMatchObject({ start_date: '2026-05-03', end_date: '2026-05-03' });
+  editor.setStartDate('2026-05-01');
+  editor.note.value = '三号馆';
+  const moved = { ...festival, start_date: '2026-06-06', end_date: '2026-06-07' };
+  service.events.set(4, moved);
+  expect(await editor.save()).toBeUndefined();
+  expect(editor.errorText.value).toBe('日期刚在别处改过，还没有保存，请核对。');
+  expect(editor.record.value).toMatchObject({ start_date: '2026-06-06', end_date: '2026-06-07' });
+  expect(service.events.get(4)).toBe(moved);
+  expect(await editor.save()).toBe(4);
+  expect(service.events.get(4)).toEqual({ ...moved, note: '三号馆', updated_at: 'v2' });
 });
 
 test('an event keeps its kind; two taps save it once', async () => {

@@ -1,11 +1,11 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppDependencies } from '../../platform/dependencies.ts';
-import { mergeChanges } from '../../state/merge-changes.ts';
+import { isTorn, mergeChanges, pick } from '../../state/merge-changes.ts';
 import type { ListedRecord } from '../../state/saving/first-save.ts';
 import { dayKeyYmd, isDay } from '../../values/days.ts';
 import type { JsonObject } from '../../values/json.ts';
 import { RecordEditorState } from '../common/record-editor-state.ts';
-import type { RecordFormat } from '../common/record-format.ts';
+import { changedElsewhere, type RecordFormat } from '../common/record-format.ts';
 import type { LedgerScope } from '../frame/ledger-page-state.ts';
 import { type EventRecord, readEventRecord } from './event-record.ts';
 import { EventsApi } from './events-api.ts';
@@ -129,20 +129,23 @@ export class EventEditorState extends RecordEditorState<EventRecord> {
   }
 }
 
+const dayKeys = ['start_date', 'end_date'] as const;
+
 function eventFormat(clock: AppDependencies['clock']): RecordFormat<EventRecord> {
   const write = (event: EventRecord): JsonObject => ({ ...event });
-  const merge = (typed: EventRecord, shown: EventRecord, now: EventRecord): EventRecord => {
-    const merged = mergeChanges(typed, shown, now);
-    // One phone may have moved the start and the other one the end.
-    return merged.end_date < merged.start_date ? { ...merged, end_date: merged.start_date } : merged;
-  };
+  const merge = (typed: EventRecord, shown: EventRecord, now: EventRecord): EventRecord =>
+    mergeChanges(typed, shown, now, [dayKeys]);
   return {
     read: (event) => readEventRecord(event, dayKeyYmd(clock.now())),
     write,
     bodyOf: write,
     nameOf: ({ title }) => title,
     merge,
-    join: (typed, shown, now) => ({ fields: merge(typed, shown, now) }),
-    joinedKeys: [],
+    join(typed, shown, now) {
+      const fields = merge(typed, shown, now);
+      if (!isTorn(typed, shown, now, dayKeys)) return { fields };
+      const doubt = changedElsewhere(['日期'], 'start_date');
+      return { fields: { ...fields, ...pick(now, dayKeys) }, doubt, torn: dayKeys };
+    },
   };
 }

@@ -769,6 +769,7 @@ test.each<[string, Partial<Record<'deposit' | 'balance' | 'note', string>>, Json
 });
 
 const money = { price_total: 30_000, deposit: 10_000, balance: 20_000 };
+const morning = { date: '2026-05-01', start_time: '10:00', end_time: '10:30' };
 const dearer = { price_total: 40_000, balance: 30_000 };
 
 /** What is typed here, what the other phone has saved meanwhile, and what the form shows of both. */
@@ -787,18 +788,24 @@ const tornPayments: [string, Partial<OrderFields>, JsonObject, Partial<OrderFiel
     { deposit_received: true },
     { deposit: '100', deposit_received: true, balance: '200' },
   ],
+  [
+    '时间',
+    { start_time: '10:10' },
+    { start_time: '14:00', end_time: '14:30' },
+    { start_time: '14:00', end_time: '14:30' },
+  ],
 ];
 
 test.each(['saved', 'shown again', 'brought back'])(
-  'a tick and a changed amount from two phones are never joined unseen: %s',
+  'a tick and an amount, or a start and an end, are never joined from two phones unseen: %s',
   async (way) => {
     for (const [part, typed, theirs, shown] of tornPayments) {
-      const { open, ledger } = await openLedger([{ ...furina, ...money }]);
+      const { open, ledger } = await openLedger([{ ...furina, ...money, ...morning }]);
       let editor = await open({ bookingId: 7 });
       for (const [key, value] of Object.entries({ note: '三号馆', ...typed })) {
         editor.form.change(key as 'note', value as string);
       }
-      const changed = { ...furina, ...money, ...theirs, updated_at: 'v2' };
+      const changed = { ...furina, ...money, ...morning, ...theirs, updated_at: 'v2' };
       ledger.book.set(7, changed);
       if (way === 'saved') await editor.save();
       if (way === 'shown again') await editor.follow();
@@ -834,6 +841,32 @@ test('a tick on offer is not joined unseen with an amount that was saved since, 
   expect(next.errorText.value).toBe('尾款刚在别处改过，还没有保存，请核对。');
   const seen = { note: '四号馆', balance: '300', balance_received: false };
   expect([next.form.all.value, ledger.book.get(7)]).toMatchObject([seen, { balance_received: false }]);
+});
+
+test('a time on offer that contradicts the other phone brings back no amount that was saved since', async () => {
+  const { open, ledger } = await openLedger([{ ...furina, ...money, ...morning }]);
+  const first = await open({ bookingId: 7 });
+  first.form.change('start_time', '10:10');
+  first.form.change('deposit', '150');
+  first.close();
+  const moved = { start_time: '14:00', end_time: '14:30' };
+  ledger.book.set(7, { ...ledger.book.get(7), ...moved });
+  const next = await open({ bookingId: 7 });
+  next.form.change('deposit', '200');
+  await next.save();
+  next.restoreDraft();
+  expect(next.errorText.value).toBe('时间刚在别处改过，还没有保存，请核对。');
+  expect(next.form.all.value).toMatchObject({ ...moved, deposit: '200', balance: '100' });
+});
+
+test('a character chosen from the tags on one phone and typed on the other comes whole from the later save', async () => {
+  const chosen = { character_text: '芙宁娜', character_tag_id: 7, character_path };
+  const { open, ledger } = await openLedger([{ ...furina, character_path: [] }]);
+  const editor = await open({ bookingId: 7 });
+  editor.form.change('character_text', '白素贞');
+  ledger.book.set(7, { ...furina, ...chosen });
+  await editor.save();
+  expect(ledger.book.get(7)).toMatchObject({ character_text: '白素贞', character_tag_id: null });
 });
 
 test('a new order whose answer was lost is saved once its payment, changed elsewhere, was looked at', async () => {

@@ -21,7 +21,6 @@ import {
   type BookingOrderRecord,
   joinOrder,
   mergeOrder,
-  moneyKeys,
   type OrderFields,
   readDraft,
   readOrder,
@@ -219,7 +218,6 @@ const orderFormat: RecordFormat<OrderFields> = {
   nameOf: ({ client_cn, character_text }) => joinParts(client_cn, character_text),
   merge: mergeOrder,
   join: joinOrder,
-  joinedKeys: moneyKeys,
 };
 
 /** New orders of one event are opened from its page. */

@@ -1,4 +1,4 @@
-import { mergeChanges } from '../../state/merge-changes.ts';
+import { isTorn, mergeChanges, pick } from '../../state/merge-changes.ts';
 import {
   asJsonMap,
   asJsonMapList,
@@ -11,6 +11,7 @@ import {
 import { formatCentsAsYuan, parseAmountToCents, typedAmountOf } from '../../values/money.ts';
 import { parseCount } from '../../values/typed-count.ts';
 import { coop, orderStatus } from '../common/ledger-codes.ts';
+import { changedElsewhere, type JoinedRecord } from '../common/record-format.ts';
 
 /** One tag of the path from the root "角色" down to the chosen character, without the root. */
 export interface CharacterStep {
@@ -172,12 +173,15 @@ export function openBalance({ price_total, deposit }: OrderFields): number | und
 export const isOwnBalance = (fields: OrderFields): boolean =>
   parseAmountToCents(fields.balance) !== openBalance(fields);
 
+const timeKeys = ['date', 'start_time', 'end_time'] as const;
+const characterKeys = ['character_text', 'character_tag_id', 'character_path'] as const;
+
 /**
  * What was typed into the order that was `shown`, over the order as it is `now`. Where price or deposit were
  * typed, a calculated balance is calculated again from the merged amounts.
  */
 export function mergeOrder(typed: OrderFields, shown: OrderFields, now: OrderFields): OrderFields {
-  const merged = mergeChanges(typed, shown, now, ['character_path']);
+  const merged = mergeChanges(typed, shown, now, [timeKeys, characterKeys]);
   if (typed.price_total === shown.price_total && typed.deposit === shown.deposit) return merged;
   const rest = isOwnBalance(typed) ? undefined : openBalance(merged);
   if (rest !== undefined) return { ...merged, balance: formatCentsAsYuan(rest) };
@@ -185,28 +189,16 @@ export function mergeOrder(typed: OrderFields, shown: OrderFields, now: OrderFie
   return isOwnBalance(shown) ? merged : { ...merged, balance: typed.balance };
 }
 
-/** Fields that belong together: a tick for a payment counts for the amount beside it. */
-export const moneyKeys = [
-  'price_total',
-  'deposit',
-  'deposit_received',
-  'deposit_received_on',
-  'balance',
-  'balance_received',
-  'balance_received_on',
-] as const;
-
 type Payment = 'deposit' | 'balance';
 
-const paymentOf = (fields: OrderFields, part: Payment): Partial<OrderFields> => ({
-  [part]: fields[part],
-  [`${part}_received`]: fields[`${part}_received`],
-  [`${part}_received_on`]: fields[`${part}_received_on`],
-});
+/** A tick for a payment counts for the amount beside it. */
+const paymentKeys = (part: Payment) => [part, `${part}_received`, `${part}_received_on`] as const;
+
+const moneyKeys = ['price_total', ...paymentKeys('deposit'), ...paymentKeys('balance')] as const;
 
 /** What was typed, but with the deposit as it was `shown`. A calculated balance is calculated again. */
 function withoutDeposit(typed: OrderFields, shown: OrderFields): OrderFields {
-  const rest = { ...typed, ...paymentOf(shown, 'deposit') };
+  const rest = { ...typed, ...pick(shown, paymentKeys('deposit')) };
   if (isOwnBalance(typed)) return rest;
   const open = typed.price_total === shown.price_total ? undefined : openBalance(rest);
   return { ...rest, balance: open === undefined ? shown.balance : formatCentsAsYuan(open) };
@@ -214,23 +206,39 @@ function withoutDeposit(typed: OrderFields, shown: OrderFields): OrderFields {
 
 /**
  * Merges like `mergeOrder`, but never a tick from one phone with an amount from the other: the new amount
- * would count as paid though only the old one was. Such a payment stays as it is `now`, and `doubt` asks the
- * user to check it.
+ * would count as paid though only the old one was. Such a payment stays as it is `now`, as does a time that both have
+ * changed, and `doubt` asks the user to check it.
  */
-export function joinOrder(typed: OrderFields, shown: OrderFields, now: OrderFields) {
-  const isTorn = (part: Payment, merged: OrderFields) =>
+export function joinOrder(
+  typed: OrderFields,
+  shown: OrderFields,
+  now: OrderFields,
+): JoinedRecord<OrderFields> {
+  const isPaymentTorn = (part: Payment, merged: OrderFields) =>
     [typed, now].some(
       (side) =>
         side[`${part}_received`] !== shown[`${part}_received`] &&
         parseAmountToCents(side[part]) !== parseAmountToCents(merged[part]),
     );
-  const isDepositTorn = isTorn('deposit', mergeOrder(typed, shown, now));
+  const isDepositTorn = isPaymentTorn('deposit', mergeOrder(typed, shown, now));
   const mine = isDepositTorn ? withoutDeposit(typed, shown) : typed;
   const merged = mergeOrder(mine, shown, now);
-  const isBalanceTorn = isTorn('balance', merged);
-  const fields = isBalanceTorn ? { ...merged, ...paymentOf(now, 'balance') } : merged;
-  const torn = [...(isDepositTorn ? ['定金'] : []), ...(isBalanceTorn ? ['尾款'] : [])].join('和');
-  if (!torn) return { fields };
-  const field: Payment = isDepositTorn ? 'deposit' : 'balance';
-  return { fields, doubt: [`${torn}刚在别处改过，还没有保存，请核对。`, field] as const };
+  const isBalanceTorn = isPaymentTorn('balance', merged);
+  const isTimeTorn = isTorn(typed, shown, now, timeKeys);
+  const fields = {
+    ...merged,
+    ...(isBalanceTorn && pick(now, paymentKeys('balance'))),
+    ...(isTimeTorn && pick(now, timeKeys)),
+  };
+  const torn = [
+    ...(isTimeTorn ? [{ name: '时间', field: 'start_time', keys: timeKeys }] : []),
+    ...(isDepositTorn ? [{ name: '定金', field: 'deposit', keys: moneyKeys }] : []),
+    ...(isBalanceTorn ? [{ name: '尾款', field: 'balance', keys: moneyKeys }] : []),
+  ];
+  if (torn.length === 0) return { fields };
+  const doubt = changedElsewhere(
+    torn.map(({ name }) => name),
+    torn[0]!.field,
+  );
+  return { fields, doubt, torn: torn.flatMap(({ keys }) => keys) };
 }

@@ -1,4 +1,4 @@
-import { isSameValue, mergeRows } from '../../state/merge-rows.ts';
+import { isSameValue, mergeRow, mergeRows } from '../../state/merge-rows.ts';
 import { asJsonMap, type JsonObject } from '../../values/json.ts';
 
 /** One setting as the user wants it. */
@@ -57,23 +57,26 @@ export function layOver(older: Changes, newer: Changes): Changes {
 }
 
 /** The result of applying the change to the service's value, `theirs`. */
-export function applied({ value, before, tried }: Change, theirs: unknown): unknown {
+export function applied(path: string, { value, before, tried }: Change, theirs: unknown): unknown {
   if (!Array.isArray(value) || !Array.isArray(before) || !Array.isArray(theirs)) return value;
   // The service's list is one that this phone sent: nobody else changed it, so the newest replaces it.
   if (tried?.some((sent) => isSameValue(sent, theirs))) return value;
-  return [...before, ...theirs].some(idOf)
-    ? mergeWords(before, value, theirs)
-    : mergeRows(before, value, theirs);
+  // Pictures are added and deleted by requests of their own: saving their list only changes their words.
+  if (path === 'config.images') return mergeWords(before, value, theirs);
+  // The cells of a split picture are its parts, from left to right.
+  if (path === 'config.cells') return mergeWords(before, value, [...theirs, ...value.slice(theirs.length)]);
+  return mergeRows(before, value, theirs);
 }
 
 const idOf = (row: unknown) => asJsonMap(row).id;
 
-/** Pictures are added and deleted by requests of their own: saving their list only changes their captions. */
+/** The rows of `theirs`, with the words that were typed here. Those without an id are known by their place. */
 function mergeWords(before: readonly unknown[], mine: readonly unknown[], theirs: readonly unknown[]) {
-  return theirs.map((row) => {
-    const ofIt = (list: readonly unknown[]) => list.filter((other) => idOf(other) === idOf(row));
-    const [old, typed] = [ofIt(before), ofIt(mine)];
-    return old.length > 0 && typed.length > 0 ? mergeRows(old, typed, [row])[0] : row;
+  return theirs.map((row, place) => {
+    const id = idOf(row);
+    const ofIt = (list: readonly unknown[]) =>
+      id === undefined ? list[place] : list.find((other) => idOf(other) === id);
+    return mergeRow(ofIt(before) ?? {}, ofIt(mine) ?? {}, row);
   });
 }
 
@@ -89,7 +92,7 @@ export function isOvertaken(change: Change, theirs: unknown): boolean {
 export function overlaid(record: JsonObject, changes: Changes): JsonObject {
   if (changes.size === 0) return record;
   const values = new Map(valuesByPath(record));
-  for (const [path, change] of changes) values.set(path, applied(change, values.get(path)));
+  for (const [path, change] of changes) values.set(path, applied(path, change, values.get(path)));
   return recordOf(values);
 }
 

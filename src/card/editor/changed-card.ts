@@ -123,7 +123,7 @@ export class ChangedCard {
     this.#arrived.set(
       part,
       changeEach(ground, (change, path) =>
-        isList(change) ? rebased(change, known.get(path)) : { ...change, before: known.get(path) },
+        isList(change) ? rebased(path, change, known.get(path)) : { ...change, before: known.get(path) },
       ),
     );
     this.waiting.set(
@@ -131,7 +131,7 @@ export class ChangedCard {
       changeEach(waiting, (change, path) => {
         const theirs = known.get(path);
         if (!isList(change)) return retyped(change, theirs);
-        return { ...rebased(all.get(path)!, theirs), tried: change.tried };
+        return { ...rebased(path, all.get(path)!, theirs), tried: change.tried };
       }),
     );
   }
@@ -327,7 +327,7 @@ export class ChangedCard {
     const overtaken = this.#overtaken(part);
     const all = layOver(this.#arrived.peek(part), waiting);
     const sent = changeEach(without(waiting, overtaken), (change, path) =>
-      asSent(isList(change) ? all.get(path)! : change, known.get(path)),
+      asSent(path, isList(change) ? all.get(path)! : change, known.get(path)),
     );
     if (sent.size === 0) return undefined;
     batch(() => {
@@ -371,8 +371,8 @@ export class ChangedCard {
 const mostTried = 20;
 
 /** As it goes out: with what was changed elsewhere. From then on the service may have it. */
-function asSent(change: Change, theirs: unknown): Change {
-  const value = applied(change, theirs);
+function asSent(path: string, change: Change, theirs: unknown): Change {
+  const value = applied(path, change, theirs);
   return { value, before: change.before, tried: [...(change.tried ?? []), value].slice(-mostTried) };
 }
 
@@ -381,8 +381,8 @@ const asGround = ({ value }: Change, old: unknown): Change =>
   Array.isArray(value) ? { value, before: value, tried: [old] } : { value, before: value };
 
 /** The same wish, made of the newest list. */
-const rebased = (change: Change, theirs: unknown): Change => ({
-  value: applied(change, theirs),
+const rebased = (path: string, change: Change, theirs: unknown): Change => ({
+  value: applied(path, change, theirs),
   before: Array.isArray(theirs) ? theirs : [],
 });
 

@@ -55,8 +55,8 @@ export class CardRenderState extends PageState<readonly RenderImage[]> {
       const saving = new PictureSaving(deps.systemServices);
       const name = savedImageFileName(`tavlo-card-${index + 1}`, mime);
       const result = await saving.add({ bytes, name, type: mime });
-      const place = await saving.finish(this.closed);
-      if (place) outcome = result === 'saved' ? `已保存到${place}` : failures[result];
+      const words = await saving.finish(this.closed);
+      if (words) outcome = result === 'saved' ? words.done + words.place : failures[result];
     });
     if (this.isShown) showSnackMessage(outcome || this.errorText.peek());
   }

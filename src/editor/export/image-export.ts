@@ -1,5 +1,5 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
-import { PictureSaving } from '../../images/picture-saving.tsx';
+import { PictureSaving, savedToAlbum } from '../../images/picture-saving.tsx';
 import { savedImageFileName } from '../../images/saved-image-name.ts';
 import type { AppDependencies } from '../../platform/dependencies.ts';
 import { ScreenState } from '../../state/screen-state.ts';
@@ -50,6 +50,7 @@ export class ImageExport extends ScreenState {
   #saved: { readonly type: string; readonly keys: ReadonlySet<unknown> } = { type: '', keys: new Set() };
   /** Everything that was saved to the album, in any format. */
   readonly #inAlbum = new Set<unknown>();
+  #words = savedToAlbum;
   #stop = new AbortController();
 
   /** `former` is that of the last post, whose format is kept. */
@@ -140,7 +141,7 @@ export class ImageExport extends ScreenState {
         left: 0,
         isDenied: false,
         isFallback: false,
-        place: '',
+        words: this.#words,
       };
       const saving = new PictureSaving(this.#phone.systemServices);
       const done: Job[] = [];
@@ -156,10 +157,10 @@ export class ImageExport extends ScreenState {
           outcome.isDenied ||= result === 'denied';
           outcome.isFallback ||= isFallback;
         }
-        const place = await saving.finish(stop);
-        outcome[place ? 'saved' : 'left'] += done.length;
-        outcome.place = place ?? '';
-        for (const { key } of place ? done : []) {
+        const words = await saving.finish(stop);
+        outcome[words ? 'saved' : 'left'] += done.length;
+        if (words) this.#words = outcome.words = words;
+        for (const { key } of words ? done : []) {
           saved.add(key);
           this.#inAlbum.add(key);
         }

@@ -1,3 +1,5 @@
+import type { SavingWords } from '../../images/picture-saving.tsx';
+
 export interface SavingOutcome {
   readonly saved: number;
   /** Saved by earlier, incomplete attempts. */
@@ -9,24 +11,23 @@ export interface SavingOutcome {
   readonly isDenied: boolean;
   /** The browser could not write the wanted format. */
   readonly isFallback: boolean;
-  /** Where the pictures are now, in the user's words. */
-  readonly place: string;
+  readonly words: SavingWords;
 }
 
 /** The message about the result of an export. */
 export function describeSaving(outcome: SavingOutcome): string {
-  const { saved, failed, left, isDenied, isFallback, place } = outcome;
+  const { saved, failed, left, isDenied, isFallback } = outcome;
+  const { done, place } = outcome.words;
   const all = saved + outcome.savedBefore;
   if (isDenied) {
-    const done = all > 0 ? `已保存 ${all} 张，其余没有保存。` : '';
-    return `${done}没有存储权限，无法保存。可以在系统设置里允许后再试。`;
+    const others = all > 0 ? `${done} ${all} 张，其余没有保存。` : '';
+    return `${others}没有存储权限，无法保存。可以在系统设置里允许后再试。`;
   }
   const format = isFallback ? '（这个格式转不了，已改存 PNG）' : '';
-  if (failed.length + left === 0)
-    return format ? `已保存 ${saved} 张${format}` : `已保存 ${saved} 张到${place}`;
+  if (failed.length + left === 0) return `${done} ${saved} 张${format || place}`;
   if (all === 0 && left === 0) return '保存失败，请稍后重试。';
   const parts = [
-    ...(all > 0 ? [`已保存 ${all} 张${format}`] : []),
+    ...(all > 0 ? [`${done} ${all} 张${format}`] : []),
     ...(failed.length > 0 ? [`有 ${failed.length} 张保存失败（第 ${failed.join('、')} 张）`] : []),
     ...(left > 0 ? [`还有 ${left} 张没有保存`] : []),
   ];

@@ -63,7 +63,8 @@ export class EditorSession {
     this.config = config;
     this.startWork = startWork;
     this.#work = startWork();
-    this.sources = new PictureSources(access, this.#work, config.maxSide);
+    const onRenewed = (sourceKey: string) => this.previews.renew(sourceKey);
+    this.sources = new PictureSources(access, this.#work, config.maxSide, onRenewed);
     this.previews = new PicturePreviews(this.#images, this.sources, this.#work);
     this.collage = new CollageDraft(config, this.#images);
   }

@@ -1,6 +1,7 @@
 import type { PictureSize } from '../../images/pixels/draw-part.ts';
 import { isLong } from '../../images/pixels/size-limit.ts';
-import { fateOf } from '../../net/api-error.ts';
+import { ApiError, fateOf } from '../../net/api-error.ts';
+import { isSameValue } from '../../state/merge-rows.ts';
 import { asJsonMap, type JsonObject, textOrEmpty } from '../../values/json.ts';
 import type { PictureFile, PicturePlan } from '../pixels/picture-plan.ts';
 import { type PictureWork, UnreadablePicture } from '../pixels/picture-work.ts';
@@ -33,6 +34,17 @@ class LoadedOnce<Value> {
   known(key: string): Promise<Value> | undefined {
     return this.#loads.get(key);
   }
+
+  forget(key: string): void {
+    this.#loads.delete(key);
+  }
+}
+
+/** A work's files by their links; empty for those that may not be seen. */
+interface WorkLinks {
+  readonly shown: string;
+  readonly original: string;
+  readonly high: string;
 }
 
 /**
@@ -44,14 +56,22 @@ export class PictureSources {
   readonly #access: WorkAccess;
   readonly #work: PictureWork;
   readonly #maxSide: number;
-  readonly #details = new LoadedOnce<JsonObject>();
+  readonly #onRenewed: (sourceKey: string) => void;
+  readonly #links = new LoadedOnce<WorkLinks>();
   readonly #shown = new LoadedOnce<PictureFile>();
   readonly #saved = new LoadedOnce<PictureFile>();
 
-  constructor(access: WorkAccess, work: PictureWork, maxSide: number) {
+  /** `onRenewed` is called when the work has changed since: its earlier previews show another picture. */
+  constructor(
+    access: WorkAccess,
+    work: PictureWork,
+    maxSide: number,
+    onRenewed: (sourceKey: string) => void = () => {},
+  ) {
     this.#access = access;
     this.#work = work;
     this.#maxSide = maxSide;
+    this.#onRenewed = onRenewed;
   }
 
   /** A preview of an unedited picture. */
@@ -92,21 +112,36 @@ export class PictureSources {
     take: (preview: ScreenPicture) => void = (preview) => preview.close(),
   ): Promise<PictureFile> {
     return this.#shown.get(source.key, async () => {
-      const { shown } = source.blob ? { shown: source.blob } : await this.#linksOf(source);
-      const blob = typeof shown === 'string' ? new Blob([await this.#access.fetchBytes(shown)]) : shown;
+      const blob = source.blob ?? (await this.#fetchShown(source));
       const { file, preview } = await this.#work.open(blob, this.#maxSide, side);
       take(preview);
       return file;
     });
   }
 
+  async #fetchShown(source: ImageSource): Promise<Blob> {
+    const { shown } = await this.#linksOf(source);
+    try {
+      return new Blob([await this.#access.fetchBytes(shown)]);
+    } catch (error) {
+      // The next try asks for the links again.
+      this.#links.forget(source.key);
+      throw error;
+    }
+  }
+
   /** Opens the file for saving without keeping it. */
   async openSaved(source: ImageSource): Promise<PictureFile> {
     const shown = await this.#shownFile(source);
     if (source.kind !== 'work') return shown;
-    const { original, high } = await this.#linksOf(source);
+    const links = await this.#linksOf(source);
+    const best = await this.#openBest(source, links, shown);
+    return links === (await this.#linksOf(source)) ? best : this.openSaved(source);
+  }
+
+  async #openBest(source: ImageSource, { original, high }: WorkLinks, shown: PictureFile) {
     const larger = async (link: string, than: PictureFile) =>
-      (link && (await this.#openLarger(link, than))) || than;
+      (link && (await this.#openLarger(source, link, than))) || than;
     // The shown version of a long picture is too narrow for comparing shapes: compare the original with the
     // larger one.
     if (isLong(shown)) return larger(original, await larger(high, shown));
@@ -115,7 +150,7 @@ export class PictureSources {
   }
 
   /** `undefined` when it isn't available, or shows another section. */
-  async #openLarger(link: string, shown: PictureFile): Promise<PictureFile | undefined> {
+  async #openLarger(source: ImageSource, link: string, shown: PictureFile): Promise<PictureFile | undefined> {
     try {
       const bytes = await this.#access.fetchBytes(link);
       const { file, preview } = await this.#work.open(new Blob([bytes]), this.#maxSide, smallestSide);
@@ -123,20 +158,34 @@ export class PictureSources {
       // The original may show parts that were cropped before publishing, and must not appear again.
       return hasSameShape(file, shown) ? file : undefined;
     } catch (error) {
+      if (error instanceof ApiError && error.isGone) await this.#renewLinks(source);
       if (fateOf(error) === 'refused' || error instanceof UnreadablePicture) return undefined;
       // After other errors a retry may help.
       throw error;
     }
   }
 
-  async #linksOf({ workId }: ImageSource) {
-    const detail = await this.#details.get(workId, () => this.#access.fetchWorkDetail(workId));
-    const isOriginalOpen = detail.original_viewable === true && detail.original_browser_viewable !== false;
-    const original = isOriginalOpen ? textOrEmpty(detail.original_url) : '';
-    const shown = textOrEmpty(detail.image_url) || original;
-    if (!shown) throw new UnreadablePicture();
-    return { shown, original, high: textOrEmpty(asJsonMap(detail.media_sources).high) };
+  /** A work that was turned, or got another watermark, has new links: the former ones lead nowhere. */
+  async #renewLinks({ key, workId }: ImageSource): Promise<void> {
+    const links = readLinks(await this.#access.fetchWorkDetail(workId));
+    if (isSameValue(links, await this.#links.known(key))) return;
+    this.#links.forget(key);
+    this.#shown.forget(key);
+    await this.#links.get(key, async () => links);
+    this.#onRenewed(key);
   }
+
+  #linksOf({ key, workId }: ImageSource): Promise<WorkLinks> {
+    return this.#links.get(key, async () => readLinks(await this.#access.fetchWorkDetail(workId)));
+  }
+}
+
+function readLinks(detail: JsonObject): WorkLinks {
+  const isOriginalOpen = detail.original_viewable === true && detail.original_browser_viewable !== false;
+  const original = isOriginalOpen ? textOrEmpty(detail.original_url) : '';
+  const shown = textOrEmpty(detail.image_url) || original;
+  if (!shown) throw new UnreadablePicture();
+  return { shown, original, high: textOrEmpty(asJsonMap(detail.media_sources).high) };
 }
 
 /** Whether both sizes have the same shape, apart from rounding. */

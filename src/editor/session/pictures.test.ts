@@ -67,6 +67,35 @@ test.each([429, 503])(
   },
 );
 
+const mark = { rect: [0, 0, 1, 1], width: 0 } as unknown as MaskMark;
+
+test.each([
+  ['is saved as it is now, and shows so', false, '2667x4000'],
+  ['on which something was drawn before stays as it was then', true, large],
+])('a work that was turned since it was chosen: one that %s', async (_, isEdited, saved) => {
+  const details = { a: work };
+  const files: Record<string, string | number> = { '/small': small, '/high': high, '/large': large };
+  const preview = async (file: PicturePlan) => screenPicture(1, 1, await textOf(file));
+  const { session } = testSession({ details, files, work: { preview } });
+  session.syncPickedImages([pickedWork('a')]);
+  onTestFinished(session.previews.follow());
+  const [image] = session.images.peek() as [EditorImage];
+  const shown = () => image.preview.peek()?.picture;
+  await vi.waitFor(() => expect(shown()).toBeDefined());
+  const former = shown();
+  if (isEdited) {
+    await session.sources.plan(image.capture());
+    session.addMark(image, mark);
+  }
+  for (const link of Object.keys(files)) files[link] = 404;
+  details.a = { image_url: '/small2', original_url: '/large2', original_viewable: true };
+  Object.assign(files, { '/small2': '720x1080', '/large2': '2667x4000' });
+  const { recipe, ...snapshot } = image.capture();
+  expect(await textOf(await session.sources.plan({ ...snapshot, recipe: undefined }, false))).toBe(saved);
+  await vi.waitFor(() => expect(shown()).toBeDefined());
+  if (!isEdited) await vi.waitFor(() => expect(shown()).not.toBe(former));
+});
+
 test('one picture that cannot be read leaves the others alone, and can be tried again', async () => {
   const files: Record<string, string | number> = { '/small': 500 };
   const { session } = testSession({ details: { a: { image_url: '/small' } }, files });
@@ -92,7 +121,7 @@ test('a picture without its mark that arrives late does not show instead of the 
   await vi.waitFor(() => expect(preview).toHaveBeenCalled());
   // Meanwhile the user has selected and marked the picture.
   session.previews.leaveOut(() => image);
-  session.addMark(image, { rect: [0, 0, 1, 1], width: 0 } as unknown as MaskMark);
+  session.addMark(image, mark);
   const marked = screenPicture();
   image.show({ picture: marked, recipe: image.recipe.peek(), side: 960 });
   late.resolve(screenPicture());
@@ -108,7 +137,7 @@ test('a picture that cannot be drawn with its new mark no longer shows without i
   onTestFinished(session.previews.follow());
   await vi.waitFor(() => expect(image.preview.peek()).toBeDefined());
   preview.mockRejectedValue(new Error('No room.'));
-  session.addMark(image, { rect: [0, 0, 1, 1], width: 0 } as unknown as MaskMark);
+  session.addMark(image, mark);
   await vi.waitFor(() => expect(image.problem.peek()).toBe(unreadableText));
   expect(image.preview.peek()).toBeUndefined();
 });

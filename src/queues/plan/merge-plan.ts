@@ -18,7 +18,7 @@ export function mergePlan(typed: PlanFields, shown: PlanFields, now: PlanFields)
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
 
 const mergeLines = (typed: readonly string[], shown: readonly string[], now: readonly string[]) =>
-  mergeRows(shown, typed, now, { keepsBoth: true });
+  mergeRows(shown, typed, now);
 
 function mergeNotes(...notes: [typed: string, shown: string, now: string]): string {
   const [typed, shown, now] = notes.map((text) => (text === '' ? [] : text.split('\n')));

@@ -124,7 +124,11 @@ export class NavigationState
     const shown = this.shown.peek();
     if (shown?.backHandlers.toReversed().some((handler) => handler())) return;
     if (!shown && this.#web.goBack()) return;
-    const here = this.route.peek();
+    this.#leave(this.route.peek());
+  };
+
+  /** Back from this screen, or from the web page's stay that has come to it. */
+  #leave(here: string): void {
     const parent = parentRoutePath(here);
     const isInSection = isMiniAppsSectionPath(here);
     // Below "更多" the way leads up through a tool before it leads out of it.
@@ -134,7 +138,7 @@ export class NavigationState
     else if (!isInSection && isMainTabPath(here, this.#options.slots()))
       this.#options.onLastBack(this.#lastBack.press());
     else this.#goTo({ path: parent });
-  };
+  }
 
   hasWayBack(): boolean {
     return this.#history.length > 0;
@@ -177,7 +181,9 @@ export class NavigationState
   }
 
   pageShown(path: string): void {
-    this.#web.pageShown(path);
+    const here = this.route.peek();
+    const isOfStay = this.#web.pageShown(path);
+    if (!isOfStay && !this.shown.peek()) this.#leave(here);
   }
 
   /** Account pages, cards and the like open over the web page; other links lead on within it. */

@@ -96,12 +96,16 @@ export class WebStay {
     return canGoBack;
   }
 
-  pageShown(path: string): void {
+  /** False for a page from before the stay, to which the browser went back by itself: that ends the stay. */
+  pageShown(path: string): boolean {
+    const { position } = this.#page;
     const isPassing = this.#clock.elapsed() - this.#glimpsedAt < glimpseMs;
-    if (this.#isArriving || isPassing) this.#start = this.#earlierStart ?? this.#page.position;
+    const isBefore = !this.#isArriving && position < this.#start;
+    if (this.#isArriving || isPassing || isBefore) this.#start = this.#earlierStart ?? position;
     this.#earlierStart = undefined;
     this.#isArriving = false;
     this.#path.value = path;
+    return !isBefore;
   }
 
   close(): void {

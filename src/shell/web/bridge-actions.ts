@@ -78,6 +78,6 @@ async function saveImage({ id = '', dataUrl }: BridgeMessage, { deps }: AppContr
   const { bytes, mime } = image;
   const saving = new PictureSaving(deps.systemServices);
   const result = await saving.add({ bytes, name: savedImageFileName(id, mime), type: mime });
-  const place = await saving.finish();
-  if (place) showSnackMessage(result === 'saved' ? `已保存到${place}` : failures[result]);
+  const words = await saving.finish();
+  if (words) showSnackMessage(result === 'saved' ? words.done + words.place : failures[result]);
 }

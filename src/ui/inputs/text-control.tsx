@@ -1,6 +1,7 @@
 import type { ReadonlySignal, Signal } from '@preact/signals';
 import type { TargetedKeyboardEvent } from 'preact';
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
+import { onPageRestored } from '../../platform/phone-events.ts';
 import { showSnackMessage } from '../layers/messages.tsx';
 import { limitEdit } from './characters.ts';
 import { useInputName } from './field-name.ts';
@@ -128,6 +129,8 @@ function useControlledText({ value, onInput, maxLength, clean }: TextControlProp
     replaceText(ref.current!, text);
     shown.current = text;
   });
+
+  useLayoutEffect(() => onPageRestored(() => replaceText(ref.current!, shown.current ?? '')), []);
 
   const settle = (isWhole: boolean) => {
     const element = ref.current!;

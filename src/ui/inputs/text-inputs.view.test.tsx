@@ -123,3 +123,26 @@ test('a code takes six digits, however they are written', async () => {
   await userEvent.keyboard('a5678');
   expect(text.value).toBe('123456');
 });
+
+test('a field that the browser empties when it takes the page from its memory shows its text again', async () => {
+  text.value = '120';
+  showView(
+    <>
+      <AppTextInput value={text} keyboard="decimal" testId="input" />
+      <PasswordInput value="abc" purpose="current" testId="password" />
+    </>,
+  );
+  const fields = [input(), page.getByTestId('password').element() as HTMLInputElement];
+  const shown = () => fields.map(({ value }) => value);
+  await expect.poll(shown).toEqual(['120', 'abc']);
+  // An iPhone does it in a task of its own, which it has queued before the event.
+  const emptied = new Promise<void>((done) => {
+    setTimeout(() => {
+      for (const field of fields) field.value = '';
+      done();
+    });
+  });
+  window.dispatchEvent(new PageTransitionEvent('pageshow', { persisted: true }));
+  await emptied;
+  await expect.poll(shown, { timeout: 2000 }).toEqual(['120', 'abc']);
+});

@@ -4,7 +4,7 @@ import { useCallback, useLayoutEffect, useRef } from 'preact/hooks';
 import { TextButton, TextLinkButton } from '../inputs/buttons.tsx';
 import css from './dialogs.module.css';
 import { type LayerOptions, layers } from './layer-stack.ts';
-import { useBack, useLayerTitleId, useLeave, useUnsavedWork } from './layers.tsx';
+import { useBack, useLayerTitleId, useLeave, useUnsavedQuestion, useUnsavedWork } from './layers.tsx';
 
 /** Opens a dialog; resolves to what it was closed with, to `undefined` when it was dismissed. */
 export function showDialog<T = true>(
@@ -87,9 +87,9 @@ interface UnsavedForm {
 }
 
 /**
- * Going back asks first while a form has unsaved input, or is being saved. The question closes by itself when the save
- * has ended or the view is gone. When the user leaves the screen in another way, as by a tab, nothing is asked: the
- * screen is kept as it is.
+ * Going back asks first while a form has unsaved input, or is being saved; so does whatever else closes its page or
+ * sheet, such as a link from outside. The question closes by itself when the save has ended or the view is gone. When
+ * the user leaves a screen in another way, as by a tab, nothing is asked: the screen is kept as it is.
  */
 export function useUnsavedInput(findUnsaved: () => UnsavedForm | undefined): void {
   const latest = useRef(findUnsaved);
@@ -99,24 +99,29 @@ export function useUnsavedInput(findUnsaved: () => UnsavedForm | undefined): voi
   const leaves = useRef(false);
   const settle = useRef<() => void>(undefined);
   useLayoutEffect(() => () => settle.current?.(), []);
-  const ask = async ({ busy }: UnsavedForm) => {
+  const ask = ({ busy }: UnsavedForm): Promise<boolean> => {
     const settled = new AbortController();
     const isSaving = busy?.peek() === true;
     const stop = effect(() => {
       if (!latest.current() || (isSaving && !busy.value)) settled.abort();
     });
     settle.current = () => settled.abort();
-    const isMeant = await (isSaving ? confirmLeaveSave : confirmDropInput)(settled.signal).finally(stop);
-    if (!isMeant) return;
+    return (isSaving ? confirmLeaveSave : confirmDropInput)(settled.signal).finally(stop);
+  };
+  const answer = () => {
+    const form = leaves.current ? undefined : findUnsaved();
+    if (form) void ask(form).then((isMeant) => isMeant && goOn());
+    return form !== undefined;
+  };
+  const goOn = () => {
     leaves.current = true;
     leave();
     leaves.current = false;
   };
-  const answer = () => {
-    const form = leaves.current ? undefined : findUnsaved();
-    if (form) void ask(form);
-    return form !== undefined;
-  };
+  useUnsavedQuestion(() => {
+    const form = findUnsaved();
+    return form && ask(form);
+  });
   // Asked last, so that a drawer or menu in the view closes first.
   useBack(answer, { last: true });
 }

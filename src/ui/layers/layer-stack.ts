@@ -6,6 +6,9 @@ export type LayerKind = 'page' | 'sheet' | 'dialog' | 'menu';
 /** Answers a press of back: true when it did something, so that the layer stays. */
 export type BackHandler = () => boolean;
 
+/** Asks whether what was typed may be lost; `undefined` when nothing would be. */
+export type UnsavedQuestion = () => Promise<boolean> | undefined;
+
 export interface LayerOptions {
   readonly testId?: string;
   /** For screen readers; without it they read the layer's title. */
@@ -28,6 +31,7 @@ export interface Layer extends LayerOptions {
   /** Aborts when the layer closes, just after the caller of `open` has got the result. */
   readonly closed: AbortSignal;
   readonly backHandlers: BackHandler[];
+  readonly unsavedQuestions: UnsavedQuestion[];
 }
 
 const leavingMs = 200;
@@ -80,6 +84,7 @@ export class LayerStack {
         dismiss: () => close(),
         closed: closing.signal,
         backHandlers: [],
+        unsavedQuestions: [],
       };
       this.#layers.value = [...this.#layers.peek(), layer];
       options.until?.addEventListener('abort', () => close(), { once: true });
@@ -121,12 +126,40 @@ export class LayerStack {
     }
   }
 
+  /**
+   * Closes the layers above this one, from the top down, and then goes on. Each with unsaved input asks first: whoever
+   * stays there keeps it, and nothing else happens.
+   */
+  leaveAbove(id: number | undefined, goOn: () => void, { asksTop = true } = {}): void {
+    this.endTyping();
+    const top = topOf(this.#layers.peek());
+    if (!top || top.id === id) {
+      goOn();
+      return;
+    }
+    const leave = () => {
+      top.dismiss();
+      this.leaveAbove(id, goOn);
+    };
+    const answer = asksTop ? askUnsaved(top) : undefined;
+    if (answer) void answer.then((agrees) => agrees && leave());
+    else leave();
+  }
+
   #remove(id: number): void {
     this.#layers.value = this.#layers.peek().filter((layer) => layer.id !== id);
   }
 }
 
 const topOf = (layers: readonly Layer[]) => layers.findLast((layer) => !layer.leaving);
+
+function askUnsaved({ unsavedQuestions }: Layer): Promise<boolean> | undefined {
+  for (const ask of unsavedQuestions) {
+    const answer = ask();
+    if (answer) return answer;
+  }
+  return undefined;
+}
 
 /** The app's one stack. */
 export const layers = new LayerStack();

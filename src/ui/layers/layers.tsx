@@ -7,7 +7,13 @@ import { useChangeUnderFinger } from '../touch/ignore-taps.ts';
 import { keepSlidersWhileScrolling } from '../touch/steady-sliders.ts';
 import { followSwipeDown } from '../touch/swipe-down.ts';
 import { isInForeground } from './in-foreground.ts';
-import { type BackHandler, type Layer, type LayerOptions, layers } from './layer-stack.ts';
+import {
+  type BackHandler,
+  type Layer,
+  type LayerOptions,
+  layers,
+  type UnsavedQuestion,
+} from './layer-stack.ts';
 import css from './layers.module.css';
 import { MessageHost } from './messages.tsx';
 import { useOwnFocus } from './own-focus.ts';
@@ -64,6 +70,18 @@ export function useUnsavedWork(hasSome: () => boolean): void {
     unsavedWork?.push(hasSome);
     return () => void unsavedWork?.splice(unsavedWork.indexOf(hasSome), 1);
   }, [unsavedWork, hasSome]);
+}
+
+/** Before something else closes the page or sheet around the view, it asks `question`. */
+export function useUnsavedQuestion(question: UnsavedQuestion): void {
+  const questions = useContext(LayerContext)?.unsavedQuestions;
+  const latest = useRef(question);
+  latest.current = question;
+  useLayoutEffect(() => {
+    const mine = () => latest.current();
+    questions?.push(mine);
+    return () => void questions?.splice(questions.indexOf(mine), 1);
+  }, [questions]);
 }
 
 /** The id for a title that names the page, sheet or dialog around it. */

@@ -34,7 +34,7 @@ export function takeDraftAsItIs(item: UploadQueueItem, draft: DraftEntry, tree: 
   const known = savedChoices ? complete(savedChoices) : isDraftSaved ? own : there;
   const before = { ...known, ...sentFromHere(there, unansweredChoices) };
   if (savedChoices && isSameValue(savedChoices, there)) return;
-  const merged = mergeChanges(own, before, there, ['selectedTagIds']);
+  const merged = mergeChanges(own, before, there, [['selectedTagIds']]);
   const isPlaceOwn = merged.placeId === own.placeId;
   item.change({
     watermark: merged.watermark,

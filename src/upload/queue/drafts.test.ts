@@ -216,6 +216,27 @@ test('a diagram goes with its picture to the service, also when the work is publ
   expect(sent(path)).toBeGreaterThan(1);
 });
 
+test('cut pictures that are published while their diagrams are on their way: each diagram is sent once', async () => {
+  const { queue, service } = await testUploads();
+  const items = await addPhotos(queue, 'a.jpg', 'b.jpg', 'c.jpg');
+  queue.tags.toggleItemTag(items[0]!, 12);
+  for (const [index, item] of items.entries()) {
+    const lighting = { picture: testPhoto('', 70 + index).blob, fileName: 'lamp.jpg' };
+    await queue.lighting.setItemLighting(item, lighting);
+  }
+  const answer = deferred<undefined>();
+  const isDiagram = (what: string) => /^POST .*lighting$/.test(what);
+  service.trouble = (what) => (isDiagram(what) ? answer.promise : undefined);
+  service.requests.length = 0;
+  const sent = () => service.requests.filter(isDiagram).length;
+  for (const item of items) await queue.replaceItemImage(item, testPhoto('', 60).blob, 'cut.png');
+  await until(() => sent() > 0);
+  queue.requestSubmitAll();
+  answer.resolve(undefined);
+  await until(() => items.every(({ now }) => now.stage === 'done' || now.stage === 'failed'));
+  expect([items.map(({ now }) => now.errorMessage), sent()]).toEqual([['', '', ''], 3]);
+});
+
 test('a diagram whose removal got no answer is published after all, or is removed the next time', async () => {
   const { queue, service } = await testUploads();
   const [first, second] = await addPhotos(queue, 'a.jpg', 'b.jpg');

@@ -168,8 +168,8 @@ export class LeftUploads {
       if (draft) {
         claimed.add(draft.draftId);
         // The service has the new version: the draft of the former one is deleted.
-        if (replacedDraftId && !drafts.isGone(replacedDraftId))
-          void drafts.deleteDraftQuietly(replacedDraftId);
+        if (replacedDraftId && entries.some((one) => one.draftId === replacedDraftId))
+          void drafts.deleteReplaced(replacedDraftId);
         const found = { draftId: draft.draftId, replacedDraftId: undefined };
         const fields = { ...kept.fields, ...(!draftId && learntFrom(draft, kept)), ...found };
         // The app may have been closed during a cut: then the phone's file is not the one that the draft has.

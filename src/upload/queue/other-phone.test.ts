@@ -181,6 +181,23 @@ test.each(cuts)(
   },
 );
 
+test('the parts of a collage that another phone has published are asked about, also when the first one is removed', async () => {
+  const here = await phoneWithPhotos();
+  const other = await takeUpElsewhere(here.service);
+  await publish(other, [other.items[0]!]);
+  here.phone.isOnline = false;
+  here.phone.service = () => ({ fault: 'socket' });
+  const pictures = [90, 91, 92].map((size) => testPhoto(`${size}.png`, size));
+  const pieces = pictures.map(({ blob, name }) => ({ name, picture: blob }));
+  const [first, ...others] = await here.queue.replaceWithPieces(here.items[0]!, pieces);
+  here.queue.removeItem(first!);
+  here.phone.isOnline = true;
+  here.phone.service = here.service.answer;
+  for (const tell of here.phone.networkBack) tell();
+  await until(() => others.every(({ now }) => now.stage !== 'staging'));
+  expect(others.map(({ now }) => now.mayBePublished)).toEqual([true, true]);
+});
+
 /** Another phone has the photo too, and the upload of the cut version waits for `answer`. */
 async function cutVersionOnItsWay() {
   const here = await phoneWithPhotos();

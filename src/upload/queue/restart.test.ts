@@ -688,3 +688,21 @@ test('closed while a part of a collage was being answered: it stays as the whole
   expect([...part!.tags.ids.value]).toEqual([21, 11]);
   expect(part!.now).toMatchObject({ isAiArtwork: true, watermark: false });
 });
+
+test('closed when only the first part of a collage had arrived: the others go out without a question', async () => {
+  const run = await testUploads();
+  const { queue, service } = run;
+  const [whole] = await addPhotos(queue, 'a.jpg');
+  await until(() => whole!.now.isDraftSaved);
+  const pieces = [80, 81, 82].map((size) => ({ name: `a${size}.png`, picture: testPhoto('', size).blob }));
+  let sent = 0;
+  run.phone.service = async (request) => {
+    if (request.method === 'GET') return service.answer(request);
+    if (sent++ === 0) await service.answer(request);
+    return new Promise(() => {});
+  };
+  await queue.replaceWithPieces(whole!, pieces);
+  await until(() => service.drafts.size === 2);
+  const items = await resume(await restart(run));
+  expect(items.map(({ now }) => now.stage)).toEqual(['ready', 'ready', 'ready']);
+});

@@ -98,8 +98,7 @@ async function followUncut(context: StagingContext, item: UploadQueueItem): Prom
       if (session.isOver || isUnclear(error)) throw error;
       return true;
     });
-  // Storing another part of the collage may have deleted the draft meanwhile.
-  if (!isThere && item.now.uncutDraft?.id === id && !drafts.isGone(id)) throw draftGone();
+  if (!isThere && !drafts.isReplaced(id)) throw draftGone();
   await readUncutLighting(context, item);
 }
 
@@ -182,7 +181,7 @@ async function postFile(context: StagingContext, item: UploadQueueItem, blob: Bl
 /** Deletes the draft of an uncut picture. The parts cut from it no longer ask the service about it. */
 export function dropFormer({ batch, drafts }: StagingContext, draftId: string): Promise<void> {
   for (const item of batch.items.peek()) if (item.now.uncutDraft?.id === draftId) item.change(withoutDraft);
-  return drafts.deleteDraftQuietly(draftId);
+  return drafts.deleteReplaced(draftId);
 }
 
 /** Links the item to its draft, and takes over what the service found in the photo. */

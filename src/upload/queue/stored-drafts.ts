@@ -22,6 +22,8 @@ export class StoredDrafts {
   readonly #context: UploadContext;
   /** Ids of published and deleted drafts: a list loaded earlier may still contain them. */
   readonly #gone = new Set<string>();
+  /** Those of them that this phone has deleted because the service has a cut version, or a part, instead. */
+  readonly #replaced = new Set<string>();
   /** Pictures whose files are being uploaded. */
   readonly #expected = new Set<UploadQueueItem>();
   #listing: Promise<readonly string[] | undefined> | undefined;
@@ -42,6 +44,11 @@ export class StoredDrafts {
     );
   }
 
+  /** Whether the picture is being uploaded, or has to wait for the upload of one like it. */
+  expects(item: UploadQueueItem): boolean {
+    return this.#expected.has(item) || this.expectsOneLike(item.now.source);
+  }
+
   expect(item: UploadQueueItem): void {
     this.#expected.add(item);
   }
@@ -59,6 +66,16 @@ export class StoredDrafts {
 
   markGone(draftId: string): void {
     this.#gone.add(draftId);
+  }
+
+  /** Not for a draft that another phone has published: the other parts of the collage have to ask about it. */
+  isReplaced(draftId: string): boolean {
+    return this.#replaced.has(draftId);
+  }
+
+  deleteReplaced(draftId: string): Promise<void> {
+    this.#replaced.add(draftId);
+    return this.deleteDraftQuietly(draftId);
   }
 
   /** The journal notes the deletion until it is done, so that a restart repeats it. */

@@ -87,7 +87,7 @@ export class UploadWork {
     }
     for (const item of batch.items.peek()) {
       if (drafts.expectedCount >= lanes) break;
-      if (item.now.stage === 'staging' && !drafts.expectsOneLike(item.now.source)) void this.#stage(item);
+      if (item.now.stage === 'staging' && !drafts.expects(item)) void this.#stage(item);
     }
     const next = batch.items.peek().find(({ now }) => now.stage === 'uploading');
     if (next && !this.#submitting) void this.#submit(next);

@@ -123,3 +123,17 @@ test('a deleted row takes neither the keys nor the words of the others', async (
   await vi.advanceTimersByTimeAsync(700);
   expect(config(2).items).toEqual([{}, { title: '三' }, {}]);
 });
+
+test('whoever types stays in the same row when another phone has deleted one above it', async () => {
+  const { form, config } = await openBlock(2, {
+    items: [
+      { name: '单人', price: '100' },
+      { name: '双人', price: '200' },
+    ],
+  });
+  const keys = [0, 1].map((row) => form.keyOfRow(row));
+  config(2).items = [{ name: '双人', price: '200' }];
+  form.setInRow('items', 1, 'price', '25');
+  await vi.advanceTimersByTimeAsync(700);
+  expect([form.rows('items')[0]?.price, form.keyOfRow(0)]).toEqual(['25', keys[1]]);
+});

@@ -1,5 +1,5 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
-import { isSameValue } from '../../../state/merge-rows.ts';
+import { followRows, isSameValue } from '../../../state/merge-rows.ts';
 import { ScreenState } from '../../../state/screen-state.ts';
 import { showSnackMessage } from '../../../ui/layers/messages.tsx';
 import { showReplaced } from '../../../ui/pictures/images.tsx';
@@ -20,9 +20,21 @@ export class BlockEditorState extends ScreenState {
   /** By another phone. What is typed from then on stays here. */
   readonly isDeleted: ReadonlySignal<boolean> = computed(() => this.editor.saves.isDeleted(this.id));
   readonly config: ReadonlySignal<JsonObject> = computed(() => this.block.value.config);
-  /** Rows keep their keys when one before them goes, so that the focus stays where it is. */
-  readonly #rowKeys = signal<readonly number[]>([]);
-  #deletedRows = 0;
+  #keyedRows: readonly JsonObject[] = [];
+  #keys: readonly number[] = [];
+  #lastKey = 0;
+  /** A row keeps its key when others come and go, also on another phone: whoever types in it stays there. */
+  readonly #rowKeys = computed(() => {
+    const rows = this.rows('items');
+    const followed = followRows(this.#keyedRows, rows);
+    // A row that is new in the place of an old one may be that one, typed anew.
+    const keys = new Map(
+      followed.rows.map((row, place) => [row?.value ?? followed.added[place + 1]![0], this.#keys[place]!]),
+    );
+    this.#keyedRows = rows;
+    this.#keys = rows.map((row) => keys.get(row) ?? ++this.#lastKey);
+    return this.#keys;
+  });
   readonly #isSending = signal(false);
   /** A picture is being added, replaced or deleted: no other such request starts meanwhile. */
   readonly isSending: ReadonlySignal<boolean> = this.#isSending;
@@ -61,7 +73,7 @@ export class BlockEditorState extends ScreenState {
   }
 
   keyOfRow(row: number): number {
-    return this.#rowKeys.value[row] ?? row + this.#deletedRows;
+    return this.#rowKeys.value[row]!;
   }
 
   addRow(key: string): void {
@@ -69,11 +81,7 @@ export class BlockEditorState extends ScreenState {
   }
 
   deleteRow(key: string, row: number): void {
-    const rows = this.rows(key);
-    const isLeft = (_: unknown, place: number) => place !== row;
-    this.#rowKeys.value = rows.map((_, place) => this.keyOfRow(place)).filter(isLeft);
-    this.#deletedRows++;
-    this.setConfigValue(key, rows.filter(isLeft));
+    this.setConfigValue(key, this.rows(key).toSpliced(row, 1));
   }
 
   /** `count`: how many rows there must be at least. */

@@ -134,7 +134,7 @@ export function PicturesForm({ form }: BlockFormProps) {
       <Layout form={form} />
       <Corners form={form} />
       {pictures.map((row, place) => (
-        <FieldSection key={place} label={`第 ${place + 1} ${unit}`}>
+        <FieldSection key={textOrEmpty(row.id) || place} label={`第 ${place + 1} ${unit}`}>
           <div class={css.cells}>
             {input(place, row, 'caption', 'caption', `${caption}（选填）`, limit)}
             {form.type === 'product' && input(place, row, 'price', 'price', '价格（选填）', 20)}

@@ -11,8 +11,8 @@ import { orderWith } from './block-order.ts';
 import { selectionKey, uploadFilesOf } from './blocks/upload-files.ts';
 import type { CardEditorState } from './card-editor-state.ts';
 import type { CreatorApi, PictureReply } from './creator-api.ts';
-import type { Once } from './doubts.ts';
-import { CardEditorData, type EditorCardBlock } from './editor-data.ts';
+import { addedOnce } from './doubts.ts';
+import { CardEditorData } from './editor-data.ts';
 import { PlatformPickerSheet } from './pickers/platform-picker-sheet.tsx';
 import { StatementTemplateList } from './pickers/statement-template-list.tsx';
 import { AddBlockSheet } from './sheets/add-block-sheet.tsx';
@@ -148,19 +148,16 @@ export class CardEditorActions {
     if (!picked || !this.#state.isShown) return undefined;
     const { files, imageIds } = picked;
     const [imageId] = imageIds;
-    const shown = this.#state.data.peek()!.blocks.map(({ id }) => id);
-    const once: Once<PictureReply> = {
-      what: `${type} of ${selectionKey(picked)} beside ${shown}`,
-      look: async (api) => {
-        const blocks = new CardEditorData(await api.fetchPage()).blocks.filter((one) => one.type === type);
-        const answerOf = ({ id, reviewStatus }: EditorCardBlock): PictureReply => ({
-          blockId: id,
-          isReviewPending: reviewStatus === 'pending',
-          message: '',
-        });
-        return new Map(blocks.map((block) => [block.id, answerOf(block)]));
-      },
-    };
+    const once = addedOnce(
+      this.#state.data.peek()!,
+      type,
+      selectionKey(picked),
+      ({ id: blockId, reviewStatus }): PictureReply => ({
+        blockId,
+        isReviewPending: reviewStatus === 'pending',
+        message: '',
+      }),
+    );
     const send = async (api: CreatorApi) =>
       imageId
         ? api.createBlockFromImage(type, imageId)

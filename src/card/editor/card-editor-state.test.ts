@@ -274,17 +274,17 @@ test.each([
   expect([await deleted, said]).toEqual([undefined, hears]);
 });
 
-/** An editor in which somebody adds questions; `addThere` does so on another phone. */
+/** An editor in which somebody adds a text to copy; `addThere` does so on another phone, and fills it in. */
 async function openToAdd() {
   const service = await openService();
   const editor = await service.open();
-  const add = () => editor.addBlock('faq', { items: [] });
+  const add = () => editor.addBlock('copy_text', {});
   const addThere = () =>
     service.blocks.push({
       block_id: 50,
-      block_type: 'faq',
+      block_type: 'copy_text',
       enabled: true,
-      config: { items: ['多久出片？'] },
+      config: { text: '5566 7788' },
     });
   return { ...service, editor, add, addThere };
 }

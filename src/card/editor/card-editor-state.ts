@@ -16,7 +16,7 @@ import { platformIcons } from '../service/platform-icons.ts';
 import { type CardSaveState, CardSaves, type SaveOutcome } from './card-saves.ts';
 import { CreatorApi } from './creator-api.ts';
 import { LooksDraft } from './design/looks-draft.ts';
-import { Doubts, type Once } from './doubts.ts';
+import { addedOnce, Doubts, type Once } from './doubts.ts';
 import { type CardEditorData, EditorCardBlock, fetchEditorData } from './editor-data.ts';
 import { keepEqual } from './keep-equal.ts';
 
@@ -237,12 +237,11 @@ export class CardEditorState extends ScreenState {
   ): Promise<number | undefined> {
     const shown = this.#data.peek()!;
     const isIt = (block: EditorCardBlock) =>
-      block.type === type &&
-      !shown.blockById(block.id) &&
-      Object.entries(config).every(([key, value]) => isSameValue(value, block.config[key]));
+      block.type === type && !shown.blockById(block.id) && isSameValue(config, block.config);
+    const once = addedOnce(shown, type, JSON.stringify(config), ({ id }) => id);
     const added = await this.runAction((api) => api.createBlock(type, config, content), {
       ...options,
-      find: ({ blocks }) => blocks.find(isIt)?.id,
+      ...(shown.catalog.hasPictures(type) ? { once } : { find: ({ blocks }) => blocks.find(isIt)?.id }),
     });
     return added?.value;
   }

@@ -1,7 +1,7 @@
 import { fateOf } from '../../net/api-error.ts';
 import type { CardSaves } from './card-saves.ts';
 import type { CreatorApi } from './creator-api.ts';
-import { CardEditorData } from './editor-data.ts';
+import { CardEditorData, type EditorCardBlock } from './editor-data.ts';
 
 /**
  * For what must go out only once, such as a picture: the service is asked before it is sent. If the reply is lost,
@@ -77,6 +77,20 @@ function newIn<T>(now: ReadonlyMap<unknown, T>, before?: ReadonlySet<unknown>): 
   const added = before && [...now].find(([key]) => !before.has(key));
   return added && { value: added[1] };
 }
+
+/** For adding a block with pictures. `shown` is the card as it is on the screen. */
+export const addedOnce = <T>(
+  shown: CardEditorData,
+  type: string,
+  what: string,
+  answerOf: (block: EditorCardBlock) => T,
+): Once<T> => ({
+  what: `${type} ${what} beside ${shown.blocks.map(({ id }) => id)}`,
+  look: async (api) => {
+    const { blocks } = new CardEditorData(await api.fetchPage());
+    return new Map(blocks.filter((block) => block.type === type).map((block) => [block.id, answerOf(block)]));
+  },
+});
 
 /** For actions without a value in their reply: they were done if `read` gives another value than before. */
 export const doneOnce = (what: string, read: (data: CardEditorData) => unknown): Once<void> => ({

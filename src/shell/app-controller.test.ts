@@ -262,6 +262,8 @@ test('a new password keeps its user signed in, though another request hears firs
   changed.resolve({ json: { ok: true, tokens: { ...tokens, session_id: 1 } } });
   await changing;
   await new Promise((resolve) => setTimeout(resolve));
+  // A screen that says so only now shows the message, and can try again.
+  expect(await recoverFromError(controller, error)).toBe(false);
   expect([controller.stage.value, controller.api.tokens.isSignedIn]).toEqual(['main', true]);
 });
 

@@ -140,7 +140,7 @@ export class CardEditorState extends ScreenState {
       if (!this.#data.peek())
         this.#loadError.value = error instanceof ApiError ? error.message : generalFailure;
       if (!(error instanceof ApiError)) throw error;
-      if (this.#data.peek() || error.isSessionEnded) await this.#present(error);
+      if (this.#data.peek()) await this.#present(error);
       return false;
     }
   }
@@ -199,8 +199,6 @@ export class CardEditorState extends ScreenState {
     // While the user types on, more saves follow: the card reloads once, after the last.
     if (this.#isStale && this.saves.state.peek() !== 'saving') await this.reload();
     await this.#tell(outcome);
-    // The session has ended, so nothing more is saved. No other request may notice for long: tell the user.
-    if (outcome.failure?.isSessionEnded) await this.#present(outcome.failure);
   }
 
   async #tell({ refusals, membershipMessage }: SaveOutcome): Promise<void> {
@@ -342,7 +340,7 @@ export class CardEditorState extends ScreenState {
     } catch (error) {
       if (!(error instanceof ApiError)) throw error;
       if (this.#isStale && this.isShown && error.fate !== 'unknown') void this.reload();
-      if (this.isShown || error.isSessionEnded) await this.#present(error);
+      if (this.isShown) await this.#present(error);
       // Another user who has signed in since must not hear of this failure.
       else if (!this.#session.over.aborted)
         tellUnsaved(error.fate === 'refused' ? error.message : lateFailure);

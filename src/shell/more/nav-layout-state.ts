@@ -1,5 +1,5 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
-import type { ApiClient } from '../../net/api-client.ts';
+import type { ApiClient, SessionOptions } from '../../net/api-client.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import type { JsonObject } from '../../values/json.ts';
@@ -46,14 +46,14 @@ export class NavLayoutState extends ScreenState {
   /** After a failure the known layout stays. */
   async load(): Promise<void> {
     try {
-      await this.#fetch();
+      await this.#fetch({ clearSessionOnEnd: false });
     } catch (error) {
       if (!(error instanceof ApiError)) throw error;
     }
   }
 
-  #fetch(): Promise<MiniAppsLayout> {
-    return this.#keep(this.#api.requestJson('GET', path, { clearSessionOnEnd: false }));
+  #fetch(options?: SessionOptions): Promise<MiniAppsLayout> {
+    return this.#keep(this.#api.requestJson('GET', path, options));
   }
 
   async #keep(reply: Promise<JsonObject>): Promise<MiniAppsLayout> {

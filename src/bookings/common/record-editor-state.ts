@@ -161,7 +161,7 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
       this.#loadError.value = error instanceof ApiError ? error.message : generalFailure;
       if (!(error instanceof ApiError)) throw error;
       loadAgainLater(error, () => void this.load(), this.closed);
-      if (isNews || error.isSessionEnded) await this.#recover(error);
+      if (isNews) await this.#recover(error);
     }
   }
 

@@ -63,12 +63,20 @@ export function useLeave(): () => void {
   return layer?.dismiss ?? back ?? (() => {});
 }
 
+/** Each tells whether something would be lost with the app. */
+const unsavedWorkAnywhere = new Set<() => boolean>();
+export const hasUnsavedWork = (): boolean => [...unsavedWorkAnywhere].some((hasSome) => hasSome());
+
 /** While `hasSome` gives true, the view's screen is kept as it is when the user leaves it and comes back. */
 export function useUnsavedWork(hasSome: () => boolean): void {
   const { unsavedWork } = useContext(ScreenContext);
   useEffect(() => {
+    unsavedWorkAnywhere.add(hasSome);
     unsavedWork?.push(hasSome);
-    return () => void unsavedWork?.splice(unsavedWork.indexOf(hasSome), 1);
+    return () => {
+      unsavedWorkAnywhere.delete(hasSome);
+      unsavedWork?.splice(unsavedWork.indexOf(hasSome), 1);
+    };
   }, [unsavedWork, hasSome]);
 }
 

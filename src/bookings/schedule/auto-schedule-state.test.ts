@@ -262,6 +262,7 @@ test('an arrangement stays whatever is planned for guests who are no longer ther
   // A guest who is cancelled while the sheet is open is gone from the service's plan.
   service.orders = orders.filter(({ id }) => id !== 2);
   bookings.value = service.orders;
+  expect(state.guests.value.map(({ key }) => key)).toEqual(['1']);
   await state.runPreview();
   stored.set(days[0]!, { slots, choices: { 1: [0, 1] } });
   await state.comeBack();

@@ -27,7 +27,6 @@ export class SlotPlan {
 
   readonly slotCount = computed(() => this.#slots.value.length);
   readonly slotsAreValid = computed(() => slotsAreValid(this.#slots.value));
-  readonly hasGuests = computed(() => this.#guests.value.some((guest) => guest.included.value));
 
   /** `onEdit` runs after each change of the slots or choices. */
   constructor(onEdit: () => void) {

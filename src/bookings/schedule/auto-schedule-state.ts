@@ -194,6 +194,7 @@ export class AutoScheduleState extends ScreenState {
 
   #followOrders(orders: readonly ListedOrder[]): void {
     this.plan.showOrders(orders);
+    if (!this.#loading.peek()) this.plan.addGuests(this.#ofDay(orders));
     const preview = this.#preview.peek();
     if (preview && !this.#isFor(preview, orders)) this.#dropPreview();
   }

@@ -57,6 +57,11 @@ export class FormDraft<Fields extends object> {
     this.#store = new MiniAppDraftStore(options.deps, options.kind, newFormId(options.deps, options.id));
   }
 
+  /** False while the phone can't store what was typed: it would go with the form. */
+  get isKept(): boolean {
+    return this.#store.isWritten;
+  }
+
   /**
    * Reads what other forms of this record have left; call it before `begin`. Later it only takes away what was saved or
    * discarded elsewhere.

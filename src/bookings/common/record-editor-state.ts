@@ -114,6 +114,10 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
     return this.id === undefined;
   }
 
+  override get isUnsaved(): boolean {
+    return !this.#draft.isKept;
+  }
+
   get offersDraft(): boolean {
     return this.#draft.offered.value !== undefined;
   }

@@ -634,6 +634,24 @@ test('words that are restored on a full phone stay where they were', async () =>
   expect((await open()).offersDraft).toBe(true);
 });
 
+test('words that a full phone does not store count as unsaved, until they are stored or saved', async () => {
+  const { open, phone } = await openLedger();
+  const editor = await open();
+  const isAskedAfter = async (note: string) => {
+    editor.form.change('note', note);
+    await vi.advanceTimersByTimeAsync(500);
+    return editor.isUnsaved;
+  };
+  const full = vi.spyOn(phone.storage, 'write').mockRejectedValue(new Error('The disk is full.'));
+  expect(await isAskedAfter('带伞')).toBe(true);
+  full.mockRestore();
+  expect(await isAskedAfter('带两把伞')).toBe(false);
+  vi.spyOn(phone.storage, 'write').mockRejectedValue(new Error('The disk is full.'));
+  expect(await isAskedAfter('带三把伞')).toBe(true);
+  await editor.save();
+  expect(editor.isUnsaved).toBe(false);
+});
+
 test('a draft that replaces an order whose answer was lost does not go over it', async () => {
   const { open, ledger } = await openLedger();
   const left = await open();

@@ -936,6 +936,25 @@ test('an order opened again while its save is under way holds what was saved', a
   expect((await second).form.all.value.status).toBe(2);
 });
 
+test('the next client can be typed while an order goes out, and is offered it once that has failed', async () => {
+  const { ledger, open } = await openLedger();
+  const arrival = deferred<void>();
+  ledger.delaySave = arrival.promise;
+  const first = await open();
+  first.form.change('client_cn', '甲');
+  const saving = first.save();
+  first.close();
+  const next = await open();
+  next.form.change('client_cn', '乙');
+  await vi.advanceTimersByTimeAsync(500);
+  expect(next.offersDraft).toBe(false);
+  ledger.answerSave = async () => ({ fault: 'socket' });
+  arrival.resolve();
+  await saving;
+  await vi.advanceTimersByTimeAsync(500);
+  expect([next.draftName, next.form.all.value.client_cn]).toEqual(['甲', '乙']);
+});
+
 test('deleting drops the draft and returns to the event', async () => {
   const { open, phone, opened, ledger } = await openLedger([{ ...furina, event_id: 12 }]);
   const editor = await open({ bookingId: 7 });

@@ -89,8 +89,13 @@ test.each([
       booking: { booking_id: 7 },
     },
   ],
+  [
+    'a service that tells the seconds too',
+    { todo_id: 3, title: '旧 ', note: 'n', due_at: '2026-05-02T09:05:00', booking_id: 7 },
+  ],
 ])('renaming a to-do from %s keeps its time, link and note', async (_, item) => {
   const { state, saves } = await openEditor(item);
+  expect(state.isUnsaved).toBe(false);
   state.title.value = '新';
   await state.save();
   const body = { title: '新', note: 'n', due_at: '2026-05-02T09:05', booking_id: 7 };

@@ -27,11 +27,12 @@ interface TodoEditorOptions {
 /** What the list that opened the form did not tell is `undefined`, until the user fills it in. */
 type TodoFields = Omit<ListedTodo, 'id' | 'order'>;
 
-const fieldsOf = ({ title, note, dueAt, orderId }: ListedTodo): TodoFields => ({
-  title,
-  note,
-  dueAt,
-  orderId,
+/** As the form gives them back while nothing is changed: without blanks around the title, and without seconds. */
+const fieldsOf = (todo: ListedTodo): TodoFields => ({
+  title: todo.title.trim(),
+  note: todo.note,
+  dueAt: todo.dueAt && dueAt(dueDay(todo), dueTime(todo)),
+  orderId: todo.orderId,
 });
 
 /** One to-do while it is written: a title, and if wanted a day, a time, an order and a note. */

@@ -73,16 +73,18 @@ interface PageBodyProps {
   readonly onRefresh?: () => Promise<unknown>;
   /** Stays under what scrolls, where there is room for both. */
   readonly bottom?: ComponentChildren;
+  /** In a wide window pictures take the whole width, everything else stands in a column. */
+  readonly ofPictures?: boolean;
   readonly scrollerRef?: RefObject<HTMLDivElement | null>;
   readonly testId?: string;
 }
 
 /** The scrolling body of a work page. */
-export function MiniAppPageBody({ children, bottom, ...scroll }: PageBodyProps) {
+export function MiniAppPageBody({ children, bottom, ofPictures, ...scroll }: PageBodyProps) {
   const bar = bottom && <div class={css.bottom}>{bottom}</div>;
   return (
     <div class={`${css.body} ${bottom ? css.withBottom : ''}`}>
-      <ScrollArea {...scroll} class={css.bodyScroller}>
+      <ScrollArea {...scroll} class={`${css.bodyScroller} ${ofPictures ? css.ofPictures : ''}`}>
         {children}
         {isScreenLow.value && bar}
       </ScrollArea>

@@ -132,3 +132,13 @@ test('a start page that the browser has kept gives way to a new one once its fil
   await start('new');
   await page.close();
 });
+
+test('over plain http, except on localhost, the page says that it needs https', async () => {
+  const host = await startTestHost(() => {});
+  const page = await built.browser.newPage();
+  await page.goto(host.address.replace('localhost', '0.0.0.0'), { waitUntil: 'commit' });
+  await page.getByText('请换成 https:// 开头的地址。').waitFor();
+  await page.goto(host.address);
+  expect(await page.innerText('body')).toBe('app');
+  await page.close();
+});

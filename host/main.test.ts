@@ -1,10 +1,12 @@
 import { spawn } from 'node:child_process';
+import { generateKeyPairSync } from 'node:crypto';
 import { once } from 'node:events';
 import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { startFromSettings } from './main.ts';
+import { testCertificate } from './test-certificate.ts';
 import { makeClient } from './test-host.ts';
 
 let folder: string;
@@ -56,4 +58,25 @@ test('neither a start that fails nor a host that was killed keeps the next one o
   killed.kill('SIGKILL');
   await once(killed, 'exit');
   await start();
+});
+
+test('a certificate and a key start a host only together, each in its place', async () => {
+  const { privateKey } = generateKeyPairSync('ec', { namedCurve: 'P-256' });
+  const files = { ...testCertificate, other: privateKey.export({ type: 'pkcs8', format: 'pem' }) };
+  for (const [name, text] of Object.entries(files)) writeFileSync(join(folder, name), text);
+  const startWith = (cert: string, key: string) =>
+    startFromSettings(makeClient({ 'index.html': '' }), {
+      TAVLO_SERVICE: 'https://www.tavlo.test',
+      TAVLO_CERTIFICATE: join(folder, cert),
+      TAVLO_KEY: join(folder, key),
+      PORT: '0',
+    });
+  for (const [cert, key] of [
+    ['cert', 'other'],
+    ['key', 'cert'],
+    ['cert', 'cert'],
+    ['key', 'key'],
+  ] as const)
+    await expect(startWith(cert, key), `${cert} ${key}`).rejects.toThrow(/TAVLO_CERTIFICATE .*TAVLO_KEY /);
+  await (await startWith('cert', 'key')).close();
 });

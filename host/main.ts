@@ -1,3 +1,4 @@
+import { createPrivateKey, X509Certificate } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { resolve } from 'node:path';
 import type { Certificate } from './listener.ts';
@@ -78,5 +79,18 @@ function readPort(text: string | undefined): number {
 function readCertificate({ TAVLO_CERTIFICATE: cert, TAVLO_KEY: key }: Settings): Certificate | undefined {
   if (!cert && !key) return undefined;
   if (!cert || !key) throw new Error('For https set both TAVLO_CERTIFICATE and TAVLO_KEY, each to a file.');
-  return { cert: readFileSync(cert, 'utf8'), key: readFileSync(key, 'utf8') };
+  const files = { cert: readFileSync(cert, 'utf8'), key: readFileSync(key, 'utf8') };
+  if (belongTogether(files)) return files;
+  throw new Error(
+    `TAVLO_CERTIFICATE has to name the file of a certificate, and TAVLO_KEY that of its private key.
+${cert} and ${key} don't belong together, or stand in each other's place.`,
+  );
+}
+
+function belongTogether({ cert, key }: Certificate): boolean {
+  try {
+    return new X509Certificate(cert).checkPrivateKey(createPrivateKey(key));
+  } catch {
+    return false;
+  }
 }

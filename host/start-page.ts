@@ -35,17 +35,23 @@ const loadAnew = `addEventListener('error', ({ target }) => {
 }, true);`;
 
 /**
+ * Over plain http, except on localhost, browsers have no encryption, and the app can keep nothing.
  * `AbortSignal.any` came with Chrome 116 and Safari 17.4: in older browsers some things would silently fail.
  * This is a script of its own, as they may not even parse the next ones.
  */
-const refuseOldBrowser = `if (!window.AbortSignal || !AbortSignal.any) {
+const refuseToStart = `var reason = window.isSecureContext === false
+  ? 'Tavlo 只能用 https 打开。<br>请换成 https:// 开头的地址。'
+  : !window.AbortSignal || !AbortSignal.any
+    ? '这个浏览器太旧，打不开 Tavlo。<br>请更新浏览器；苹果手机请更新系统。'
+    : '';
+if (reason) {
   window.stop();
   document.documentElement.innerHTML = '<head><meta name="viewport" content="width=device-width"><title>Tavlo</title></head>' +
     '<body style="color-scheme: only light; margin: 30vh 24px; color: #24212a; font: 17px/1.6 sans-serif; text-align: center">' +
-    '这个浏览器太旧，打不开 Tavlo。<br>请更新浏览器；苹果手机请更新系统。</body>';
+    reason + '</body>';
 }`;
 
-const scripts = [refuseOldBrowser, `${askAhead}\n${loadAnew}`];
+const scripts = [refuseToStart, `${askAhead}\n${loadAnew}`];
 
 /** The content security policy allows these inline scripts by their hashes. */
 export const startScriptHashes = scripts

@@ -15,12 +15,17 @@ const folders = named.filter((folder) => folder !== '.');
 installPackages();
 installTools();
 
+/** Runs a quick check, and gives what it says if it fails. */
+function findFaults(command, args) {
+  const { status, stdout, stderr } = spawnSync(command, args, { encoding: 'utf8' });
+  return status === 0 ? '' : `${stdout}${stderr}`.trim() || `It ended with ${status}.`;
+}
+
 /** The type errors, each with the lines that explain it. */
 function findTypeErrors() {
   const errors = ['tsconfig.json', 'tsconfig.node.json'].flatMap((project) => {
-    const types = spawnSync(tool('tsc'), ['-p', project, '--pretty', 'false'], { encoding: 'utf8' });
-    const found = types.stdout.trimEnd().split(/\n(?=\S)/);
-    return types.status === 0 ? [] : found[0] ? found : [types.stderr];
+    const faults = findFaults(tool('tsc'), ['-p', project, '--pretty', 'false']);
+    return faults ? faults.split(/\n(?=\S)/) : [];
   });
   // Some files belong to both projects, and have their errors twice.
   return [...new Set(errors)];
@@ -32,25 +37,36 @@ const isElsewhere = (error) =>
   !folders.some((folder) => error.startsWith(`${folder}/`) || error.startsWith(`${folder}(`));
 
 const places = folders.length > 0 ? folders : ['.'];
-const isClean = run(tool('biome'), ['check', '--error-on-warnings', ...places]) === 0;
+const colors = process.stdout.isTTY ? 'force' : 'off';
 const typeErrors = findTypeErrors();
 const ownErrors = typeErrors.filter((error) => !isElsewhere(error));
-for (const error of ownErrors) console.log(error);
-const isEverywhere = run(process.execPath, [`${import.meta.dirname}/check-features.mjs`, ...folders]) === 0;
+const quickSteps = [
+  [
+    'lint and format',
+    findFaults(tool('biome'), ['check', '--error-on-warnings', `--colors=${colors}`, ...places]),
+    `this mends what it can: npx biome check --write ${places.join(' ')}`,
+  ],
+  ['types', ownErrors.join('\n')],
+  [
+    'browser support',
+    findFaults(process.execPath, [`${import.meta.dirname}/check-features.mjs`, ...folders]),
+  ],
+];
+/** Shown at once, and again below the tests: their list is long. */
+const showFaults = () => {
+  for (const [, faults] of quickSteps) if (faults) console.log(`\n${faults}`);
+};
+showFaults();
 // Whoever checks single folders is waiting for the result: a test there gives up after waiting ten seconds
 // for something.
 const env = { ...process.env, ...(folders.length > 0 && { TAVLO_TEST_WAIT: '10000' }) };
 const isTested = run(tool('vitest'), ['run', ...folders], { env }) === 0;
+showFaults();
 
-const steps = [
-  ['lint and format', isClean, `this mends what it can: npx biome check --write ${places.join(' ')}`],
-  ['types', ownErrors.length === 0, 'see above'],
-  ['browser support', isEverywhere, 'see above'],
-  ['tests', isTested, 'see above'],
-];
+const steps = [...quickSteps, ['tests', isTested ? '' : 'failed']];
 console.log();
-for (const [step, isFine, advice] of steps)
-  console.log(isFine ? `ok      ${step}` : `FAILED  ${step}: ${advice}`);
+for (const [step, faults, advice = 'see above'] of steps)
+  console.log(faults ? `FAILED  ${step}: ${advice}` : `ok      ${step}`);
 const others = typeErrors.length - ownErrors.length;
 if (others > 0) console.log(`Type errors in other folders: ${others}`);
-process.exit(steps.every(([, isFine]) => isFine) ? 0 : 1);
+process.exit(steps.some(([, faults]) => faults) ? 1 : 0);

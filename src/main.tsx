@@ -26,6 +26,7 @@ const images = new ImageLoader(
   (url, signal) => fetchShownImage(api, url, signal),
   folder,
   (url, signal, tag) => fetchImageIfChanged(api, url, signal, tag),
+  controller.formerPictures,
 );
 connectImages({
   addressInMemory: (url) => images.addressInMemory(url),

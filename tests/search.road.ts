@@ -93,9 +93,7 @@ test('a guest sees some works, and after signing in the one that was tapped, wit
   await work.tap();
   // Read after the tap, which scrolls the list when something covers the work. The sign-in page may cover the list by
   // now, so that it is found in the document.
-  const place = await page
-    .getByTestId(title!)
-    .evaluate((tile) => tile.closest('[data-testid="search-list"]')!.scrollTop);
+  const place = await page.getByTestId('search-list').evaluate((list) => list.scrollTop);
   await on('login-account').fill(demoAccount.account);
   await on('login-password').fill(demoAccount.password);
   await tap('login-agree');

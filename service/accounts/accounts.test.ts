@@ -49,6 +49,16 @@ test('a new user signs up, completes the profile and is let in', async () => {
   expect((await ask('GET', '/api/account/consents')).json.training_granted).toBe(true);
 });
 
+test.each([
+  ['\u200B\u2060\u200B', 400],
+  ['\u3164\u2800 \u3164', 400],
+  ['👩\u200D🎨 小满', 200],
+])('a nickname has something to be seen in it: %j', async (display_name, status) => {
+  const { access_token: token } = await service.signIn();
+  const body = { display_name };
+  expect((await service.call('PATCH', '/api/app/v1/settings/profile', { token, body })).status).toBe(status);
+});
+
 test('a new account has a name of its own, whatever others have chosen', () => {
   const log = () => {};
   const store = new Store(join(service.dataFolder, 'others'), log);

@@ -1,35 +1,22 @@
+import { genderLabels, identityCatalog } from '../../src/account/editors/profile-choices.ts';
 import { badRequest, get, type Json, post, Refusal, type Route } from '../core/area.ts';
 import { isLonger, textsOf, trimmed } from '../core/values.ts';
 import type { Account } from './account.ts';
 import { agreementToken, currentAgreements, openAgreements } from './agreements.ts';
 import type { AccountDesk } from './desk.ts';
 
-const genders = { female: '女', male: '男' };
-
-export const identities: Readonly<Record<string, string>> = {
-  photographer: '摄影师',
-  cosplayer: 'Cosplayer',
-  model: '模特',
-  illustrator: '画师',
-  makeup_artist: '化妆师',
-  stylist: '造型师',
-  retoucher: '修图师',
-  enthusiast: '摄影爱好者',
-  other: '其他',
-};
-
-const options = (labels: Record<string, string>) =>
-  Object.entries(labels).map(([value, label]) => ({ value, label }));
+const options = (labels: ReadonlyMap<string, string>) =>
+  [...labels].map(([value, label]) => ({ value, label }));
 
 export function readGender(value: unknown): string {
   const gender = trimmed(value);
-  if (!Object.hasOwn(genders, gender)) throw badRequest('请选择性别。');
+  if (!genderLabels.has(gender)) throw badRequest('请选择性别。');
   return gender;
 }
 
 export function readIdentities(value: unknown): string[] {
   const chosen = [...new Set(textsOf(value))];
-  if (chosen.some((key) => !Object.hasOwn(identities, key))) throw badRequest('有身份不存在，请重新选择。');
+  if (chosen.some((key) => !identityCatalog.has(key))) throw badRequest('有身份不存在，请重新选择。');
   return chosen;
 }
 
@@ -51,8 +38,8 @@ function setUp(account: Account, body: Json): void {
 export const setupRoutes = (desk: AccountDesk): Route[] => [
   get('/api/app/v1/account/profile/setup', (call) => ({
     required: !desk.of(call).profileDone,
-    genders: options(genders),
-    occupations: options(identities),
+    genders: options(genderLabels),
+    occupations: options(identityCatalog),
   })),
 
   post('/api/app/v1/account/profile/setup', (call) => {

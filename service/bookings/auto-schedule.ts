@@ -5,7 +5,7 @@ import { readClock, readDay, readText, wholeOf } from '../core/read-fields.ts';
 import { daysOfEvent, isLive, longestEvent, ordersOfEvent } from './events.ts';
 import type { Ledger, Ledgers } from './ledger.ts';
 import type { Order, Slot } from './ledger-records.ts';
-import { inGuestOrder, matchGuests, matchOtherwise, type Wishes } from './matching.ts';
+import { inGuestOrder, keepAgreed, matchGuests, matchOtherwise, type Wishes } from './matching.ts';
 
 const mostSlots = 300;
 
@@ -87,8 +87,7 @@ function preview(ledger: Ledger, call: Call): Json {
     .map(({ booking_id }) => [booking_id, wholeOf(shown[booking_id]) ?? -1] as const);
   const former = new Map(avoided.length > 0 ? avoided : found);
   const other = matchOtherwise(wishes, former);
-  const chosen =
-    avoided.length > 0 ? (other ?? found) : inGuestOrder(wishes, found, (slot) => slots[slot]?.start ?? '');
+  const chosen = avoided.length > 0 ? (other ?? found) : firstArrangement(wishes, guests, date, slots);
   const assignment = guests
     .map((order) => {
       const slot = chosen.get(order.booking_id) ?? 0;
@@ -97,6 +96,15 @@ function preview(ledger: Ledger, call: Call): Json {
     })
     .sort((a, b) => (a.start_time < b.start_time ? -1 : 1));
   return { ok_assign: true, date, assignment, only_one: other === undefined };
+}
+
+/** Guests keep agreed times that are slots of theirs; the others come in their own order. */
+function firstArrangement(wishes: Wishes, guests: readonly Order[], date: string, slots: readonly Slot[]) {
+  const agreed = guests
+    .filter((order) => order.date === date)
+    .map((order) => [order.booking_id, slots.findIndex(({ start }) => start === order.start_time)] as const);
+  const kept = keepAgreed(wishes, new Map(agreed));
+  return inGuestOrder(kept, matchGuests(kept), (slot) => slots[slot]?.start ?? '');
 }
 
 /** The guests without a slot, with their choices, and the orders that want or have the same slots. */

@@ -23,6 +23,17 @@ export function matchGuests(wishes: Wishes): Map<number, number> {
   return new Map([...guestOfSlot].map(([slot, guest]) => [guest, slot]));
 }
 
+/** Leaves guests only the slot that they have already, as long as everybody still gets one. */
+export function keepAgreed(wishes: Wishes, agreed: ReadonlyMap<number, number>): Wishes {
+  let kept = wishes;
+  for (const [guest, slot] of agreed) {
+    if (!wishes.get(guest)?.includes(slot)) continue;
+    const stricter = new Map([...kept, [guest, [slot]]]);
+    if (matchGuests(stricter).size === wishes.size) kept = stricter;
+  }
+  return kept;
+}
+
 /** Lets guests trade slots until, as far as their wishes allow, they come in the order of the wishes. */
 export function inGuestOrder(
   wishes: Wishes,

@@ -11,6 +11,7 @@ import {
   pictureWidth,
   shorten,
   text,
+  wrap,
 } from '../core/drawing.ts';
 import { drawnPictureRoutes } from '../core/drawn-pictures.ts';
 import { todayOf } from '../core/read-fields.ts';
@@ -75,11 +76,12 @@ function drawDay(
     anchor: 'middle',
   });
   const city = open?.city
-    ? [text(middle, y + size - 24, shorten(open.city, 4), { size: 24, color, anchor: 'middle' })]
+    ? [text(middle, y + size - 24, shorten(open.city, 5.4), { size: 22, color, anchor: 'middle' })]
     : [];
   return [box(x, y, size, size, open ? colourOfState(open.state) : '#F5F4F8', 20), number, ...city];
 }
 
+const titleSize = 60;
 const rowsPerPicture = 30;
 
 /** One day's orders; a long day takes several pictures. */
@@ -88,25 +90,30 @@ function drawSheets(ledger: Ledger, event: BookingEvent, date: string, mode: str
   const place = [date ? formatMonthDayWeekday(date) : '', event.city, event.venue].filter(
     (part) => part !== '',
   );
+  const title = wrap(event.title, (pictureWidth - 2 * margin) / titleSize);
+  const placeTop = 100 + title.length * 80;
+  // Beside it stands the number of the picture.
+  const places = wrap(place.join(' · '), 27);
+  const top = placeTop + 4 + places.length * 46;
   const pages = Math.max(Math.ceil(rows.length / rowsPerPicture), 1);
   return Array.from({ length: pages }, (_, page) => {
     const shown = rows.slice(page * rowsPerPicture, (page + 1) * rowsPerPicture);
     const elements = [
-      text(margin, 120, shorten(event.title, 15), { size: 60, weight: 900 }),
-      text(margin, 180, shorten(place.join(' · '), 30), { size: 32, color: muted }),
+      ...title.map((words, index) => text(margin, 120 + index * 80, words, { size: titleSize, weight: 900 })),
+      ...places.map((words, index) => text(margin, placeTop + index * 46, words, { size: 32, color: muted })),
     ];
     if (pages > 1) {
       const look = { size: 28, color: muted, anchor: 'end' } as const;
-      elements.push(text(pictureWidth - margin, 180, `${page + 1} / ${pages}`, look));
+      elements.push(text(pictureWidth - margin, placeTop, `${page + 1} / ${pages}`, look));
     }
-    if (rows.length === 0) elements.push(text(margin, 290, '还没有排单', { size: 36, color: muted }));
+    if (rows.length === 0) elements.push(text(margin, top + 60, '还没有排单', { size: 36, color: muted }));
     for (const [index, { time, who }] of shown.entries()) {
-      const y = 230 + index * 84;
+      const y = top + index * 84;
       elements.push(box(margin, y, pictureWidth - 2 * margin, 72, index % 2 ? '#fff' : '#F5F4F8', 16));
       elements.push(text(margin + 28, y + 49, time, { size: 36, weight: 800 }));
       elements.push(text(margin + 360, y + 49, shorten(who, 15), { size: 36 }));
     }
-    return { height: 230 + Math.max(shown.length, 1) * 84 + 60, elements };
+    return { height: top + Math.max(shown.length, 1) * 84 + 60, elements };
   });
 }
 

@@ -180,6 +180,32 @@ test('agreed times keep their order when slots are given out', async () => {
   ]);
 });
 
+test('who has agreed on a time that fits keeps it, unless somebody else would go without or another way is asked for', async () => {
+  const { post, addEvent, addOrder } = ledger;
+  const event_id = await addEvent({ title: '漫展', start_date: today, end_date: today });
+  const guests: number[] = [];
+  for (const [client_cn, start_time] of [['甲'], ['乙', '11:00'], ['丙'], ['丁', '10:20'], ['戊', '10:00']])
+    guests.push((await addOrder({ event_id, date: today, client_cn, start_time })).booking_id);
+  const slots = ['10:00', '10:20', '10:40', '11:00', '11:20'].map((start) => ({
+    start,
+    end: `${start.slice(0, 4)}5`,
+  }));
+  const preview = async (wishes: number[][], avoid = {}) => {
+    const choices = Object.fromEntries(guests.map((guest, place) => [guest, wishes[place]]));
+    const path = `/api/app/v1/bookings/events/${event_id}/auto-schedule/preview`;
+    const { assignment } = await post(path, { date: today, slots, choices, seed: 0, avoid });
+    return guests.map((guest) => assignment.find((one: Row) => one.booking_id === guest).slot);
+  };
+  const any = [0, 1, 2, 3, 4];
+  const first = await preview([any, any, any, any, any]);
+  expect(first).toEqual([2, 3, 4, 1, 0]);
+  const [only, kept] = await preview([[1], any, any, any, any]);
+  expect([only, kept]).toEqual([1, 3]);
+  // Every other way moves somebody who has agreed on a time.
+  const shown = Object.fromEntries(guests.map((guest, place) => [guest, first[place]]));
+  expect(await preview([[2], any, [4], any, any], shown)).not.toEqual(first);
+});
+
 test('a day shows its orders by time, and the oldest shoot is asked for its balance first', async () => {
   const { get, addOrder } = ledger;
   const shot = { status: 4, balance: 5000 };

@@ -147,7 +147,7 @@ function complete(ledger: Ledger, body: Json, today: string): Json {
   if (!step) throw badRequest('不认识这种任务，请更新应用后再试。');
   const order = ledger.orders.get(body.booking_id);
   const { status } = order;
-  if (!step.isDue(order, today)) throw new Refusal(409, 'task_done', '这个任务已经完成了。');
+  if (!step.isDue(order, today)) throw new Refusal(409, 'task_gone', '这个任务已经不在列表里了。');
   ledger.orders.change(order, step.done(today));
   const { booking_id, updated_at } = order;
   return { undo: { kind: step.kind, booking_id, updated_at, status } };

@@ -11,17 +11,32 @@ import { daysBetween } from '../../src/values/days.ts';
 import { escapeMarkup } from '../core/escape-markup.ts';
 import { compareOrders } from './events.ts';
 import type { Ledger } from './ledger.ts';
+import type { Order } from './ledger-records.ts';
 import { moneyByMonth, newestExpenses } from './money.ts';
 
 /** Texts stay texts, whatever they look like. Days become dates, and cents yuan that can be summed. */
 type Cell = string | number | null | { readonly cents: number } | { readonly day: string };
 
+interface ColumnHead {
+  readonly heading: string;
+  readonly width: number;
+}
+
+interface Column<Row> extends ColumnHead {
+  readonly value: (row: Row) => Cell;
+}
+
 interface Sheet {
   readonly name: string;
-  /** Heading and width of each column. */
-  readonly columns: readonly (readonly [string, number])[];
+  readonly columns: readonly ColumnHead[];
   readonly rows: readonly (readonly Cell[])[];
 }
+
+const sheetOf = <Row>(name: string, rows: readonly Row[], columns: readonly Column<Row>[]): Sheet => ({
+  name,
+  columns,
+  rows: rows.map((row) => columns.map(({ value }) => value(row))),
+});
 
 const cents = (amount: number): Cell => ({ cents: amount });
 const date = (day: string | null): Cell => day && { day };
@@ -31,119 +46,57 @@ const yesNo = (flag: boolean) => (flag ? '是' : '否');
 export function workbookOf(ledger: Ledger): Uint8Array {
   const { events, orders } = ledger.data;
   const titleOf = (eventId: number | null) => ledger.events.find(eventId)?.title ?? '';
+  const coopOf = ({ coop: code, coop_text }: Order) =>
+    (code === coop.ownWords && coop_text) || (coopLabels.get(code) ?? '');
+  const eventsByDay = events.toSorted((a, b) => (a.start_date < b.start_date ? -1 : 1));
   return zipWorkbook([
-    {
-      name: '漫展',
-      columns: [
-        ['标题', 28],
-        ['种类', 10],
-        ['开始日期', 12],
-        ['结束日期', 12],
-        ['城市', 10],
-        ['场馆', 22],
-        ['已归档', 8],
-        ['备注', 40],
-      ],
-      rows: [...events]
-        .sort((a, b) => (a.start_date < b.start_date ? -1 : 1))
-        .map((event) => [
-          event.title,
-          eventKinds.get(event.kind) ?? '',
-          date(event.start_date),
-          date(event.end_date),
-          event.city,
-          event.venue,
-          yesNo(event.archived_at !== null),
-          event.note,
-        ]),
-    },
-    {
-      name: '单子',
-      columns: [
-        ['漫展', 24],
-        ['日期', 12],
-        ['开始', 8],
-        ['结束', 8],
-        ['CN', 14],
-        ['联系方式', 18],
-        ['角色', 14],
-        ['服装 / 造型', 14],
-        ['人数', 8],
-        ['张数', 8],
-        ['合作方式', 10],
-        ['进度', 10],
-        ['总价', 12],
-        ['定金', 12],
-        ['已收定金', 10],
-        ['尾款', 12],
-        ['已收尾款', 10],
-        ['交片天数', 10],
-        ['备注', 40],
-      ],
-      rows: [...orders]
-        .sort(compareOrders)
-        .map((order) => [
-          titleOf(order.event_id),
-          date(order.date),
-          order.start_time,
-          order.end_time,
-          order.client_cn,
-          order.client_contact,
-          order.character_text,
-          order.costume,
-          peopleLabels.get(order.people) ?? '',
-          order.photo_count,
-          order.coop === coop.ownWords && order.coop_text !== ''
-            ? order.coop_text
-            : (coopLabels.get(order.coop) ?? ''),
-          statusLabels.get(order.status) ?? '',
-          cents(order.price_total),
-          cents(order.deposit),
-          yesNo(order.deposit_received),
-          cents(order.balance),
-          yesNo(order.balance_received),
-          order.deliver_days,
-          order.note,
-        ]),
-    },
-    {
-      name: '支出',
-      columns: [
-        ['日期', 12],
-        ['漫展', 24],
-        ['类别', 10],
-        ['金额', 12],
-        ['备注', 40],
-      ],
-      rows: newestExpenses(ledger).map((expense) => [
-        date(expense.date),
-        titleOf(expense.event_id),
-        expenseCategories.get(expense.category) ?? '',
-        cents(expense.amount),
-        expense.note,
-      ]),
-    },
-    {
-      name: '按月收支',
-      columns: [
-        ['月份', 12],
-        ['单数', 8],
-        ['收入', 12],
-        ['已收', 12],
-        ['待收', 12],
-        ['支出', 12],
-        ['结余', 12],
-      ],
-      rows: moneyByMonth(ledger).map((month) => [
-        month.month === 'none' ? '未定日期' : month.month,
-        month.bookings,
-        cents(month.income),
-        cents(month.received),
-        cents(month.pending),
-        cents(month.expense),
-        cents(month.net),
-      ]),
-    },
+    sheetOf('漫展', eventsByDay, [
+      { heading: '标题', width: 28, value: (event) => event.title },
+      { heading: '种类', width: 10, value: (event) => eventKinds.get(event.kind) ?? '' },
+      { heading: '开始日期', width: 12, value: (event) => date(event.start_date) },
+      { heading: '结束日期', width: 12, value: (event) => date(event.end_date) },
+      { heading: '城市', width: 10, value: (event) => event.city },
+      { heading: '场馆', width: 22, value: (event) => event.venue },
+      { heading: '已归档', width: 8, value: (event) => yesNo(event.archived_at !== null) },
+      { heading: '备注', width: 40, value: (event) => event.note },
+    ]),
+    sheetOf('单子', orders.toSorted(compareOrders), [
+      { heading: '漫展', width: 24, value: (order) => titleOf(order.event_id) },
+      { heading: '日期', width: 12, value: (order) => date(order.date) },
+      { heading: '开始', width: 8, value: (order) => order.start_time },
+      { heading: '结束', width: 8, value: (order) => order.end_time },
+      { heading: 'CN', width: 14, value: (order) => order.client_cn },
+      { heading: '联系方式', width: 18, value: (order) => order.client_contact },
+      { heading: '角色', width: 14, value: (order) => order.character_text },
+      { heading: '服装 / 造型', width: 14, value: (order) => order.costume },
+      { heading: '人数', width: 8, value: (order) => peopleLabels.get(order.people) ?? '' },
+      { heading: '张数', width: 8, value: (order) => order.photo_count },
+      { heading: '合作方式', width: 10, value: coopOf },
+      { heading: '进度', width: 10, value: (order) => statusLabels.get(order.status) ?? '' },
+      { heading: '总价', width: 12, value: (order) => cents(order.price_total) },
+      { heading: '定金', width: 12, value: (order) => cents(order.deposit) },
+      { heading: '已收定金', width: 10, value: (order) => yesNo(order.deposit_received) },
+      { heading: '尾款', width: 12, value: (order) => cents(order.balance) },
+      { heading: '已收尾款', width: 10, value: (order) => yesNo(order.balance_received) },
+      { heading: '交片天数', width: 10, value: (order) => order.deliver_days },
+      { heading: '备注', width: 40, value: (order) => order.note },
+    ]),
+    sheetOf('支出', newestExpenses(ledger), [
+      { heading: '日期', width: 12, value: (expense) => date(expense.date) },
+      { heading: '漫展', width: 24, value: (expense) => titleOf(expense.event_id) },
+      { heading: '类别', width: 10, value: (expense) => expenseCategories.get(expense.category) ?? '' },
+      { heading: '金额', width: 12, value: (expense) => cents(expense.amount) },
+      { heading: '备注', width: 40, value: (expense) => expense.note },
+    ]),
+    sheetOf('按月收支', moneyByMonth(ledger), [
+      { heading: '月份', width: 12, value: ({ month }) => (month === 'none' ? '未定日期' : month) },
+      { heading: '单数', width: 8, value: (month) => month.bookings },
+      { heading: '收入', width: 12, value: (month) => cents(month.income) },
+      { heading: '已收', width: 12, value: (month) => cents(month.received) },
+      { heading: '待收', width: 12, value: (month) => cents(month.pending) },
+      { heading: '支出', width: 12, value: (month) => cents(month.expense) },
+      { heading: '结余', width: 12, value: (month) => cents(month.net) },
+    ]),
   ]);
 }
 
@@ -180,11 +133,11 @@ function zipWorkbook(sheets: readonly Sheet[]): Uint8Array {
 }
 
 function sheetXml({ columns, rows }: Sheet): string {
-  const widths = columns.map(([, width], index) => {
+  const widths = columns.map(({ width }, index) => {
     const place = index + 1;
     return `<col min="${place}" max="${place}" width="${width}" customWidth="1"/>`;
   });
-  const headings = columns.map(([heading]) => textCell(heading, style.heading)).join('');
+  const headings = columns.map(({ heading }) => textCell(heading, style.heading)).join('');
   const lines = rows.map((row) => `<row>${row.map(cellXml).join('')}</row>`);
   return `<worksheet xmlns="${main}"><sheetViews><sheetView workbookViewId="0"><pane ySplit="1" topLeftCell="A2" activePane="bottomLeft" state="frozen"/></sheetView></sheetViews><cols>${widths.join('')}</cols><sheetData><row>${headings}</row>${lines.join('')}</sheetData></worksheet>`;
 }

@@ -2,7 +2,7 @@ import { asJsonMapList } from '../../src/values/json.ts';
 import type { Account } from '../accounts/account.ts';
 import { serviceAddress } from '../core/address.ts';
 import { type Call, get, openGet, type Route } from '../core/area.ts';
-import { box, type Drawing, drawCode, muted, pictureWidth, shorten, text } from '../core/drawing.ts';
+import { box, type Drawing, drawCode, muted, pictureWidth, roomOf, shorten, text } from '../core/drawing.ts';
 import { drawnPictureRoutes } from '../core/drawn-pictures.ts';
 import { wholeOf } from '../core/read-fields.ts';
 import { textOf } from '../core/values.ts';
@@ -21,13 +21,12 @@ interface Drawn {
   readonly address: string;
 }
 
-const centred = (y: number, content: string, size: number, color?: string) =>
-  text(middle, y, shorten(content, Math.floor((pictureWidth - 120) / size)), {
-    size,
-    color,
-    weight: 800,
-    anchor: 'middle',
-  });
+/** One line in the middle. A long one is written smaller, and cut only if it is still too long at half the size. */
+function centred(y: number, content: string, largest: number, color?: string): string {
+  const width = pictureWidth - 120;
+  const size = Math.min(largest, Math.max(Math.floor(width / roomOf(content)), largest / 2));
+  return text(middle, y, shorten(content, width / size), { size, color, weight: 800, anchor: 'middle' });
+}
 
 /** The QR code of the card, under the owner's name. */
 const drawQr = ({ name, handle, address }: Drawn): Drawing => ({

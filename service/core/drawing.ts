@@ -1,7 +1,7 @@
 import sharp, { type OverlayOptions } from 'sharp';
 import { encode } from 'uqr';
 import type { StoredFile } from './area.ts';
-import { drawingFont, drawnText, prepareDrawingFonts } from './drawing-fonts.ts';
+import { drawingFonts, drawnText, prepareDrawingFonts } from './drawing-fonts.ts';
 import { drawInTurn } from './picture-files.ts';
 
 export const ink = '#24212A';
@@ -59,10 +59,17 @@ export function drawCode(x: number, y: number, size: number, address: string): s
 
 /** Characters that join others into one sign, or change the sign before them. They have no width. */
 const joining = /[\p{M}\p{Emoji_Modifier}\u200d]/u;
-/** The width in Chinese characters. Latin letters count about half, emoji and other signs count whole. */
-const widthOf = (character: string) =>
-  joining.test(character) ? 0 : (character.codePointAt(0) ?? 0) < 0x2600 ? 0.55 : 1;
-const roomOf = (words: string) => [...words].reduce((sum, character) => sum + widthOf(character), 0);
+/** The widths of the letters from the space to "~", in hundredths of the font size, where they are boldest. */
+// biome-ignore format: a long list
+const letterWidths = [20, 38, 63, 66, 67, 105, 70, 37, 39, 39, 61, 70, 38, 48, 38, 41, 71, 45, 65, 67, 70, 65, 68, 60, 68, 68, 38, 38, 70, 70, 70, 60, 106, 80, 67, 75, 72, 61, 59, 76, 75, 29, 60, 76, 57, 96, 77, 78, 66, 79, 67, 67, 69, 72, 80, 108, 79, 78, 70, 39, 41, 39, 50, 50, 40, 60, 65, 61, 65, 61, 42, 65, 65, 30, 30, 61, 30, 95, 65, 63, 65, 65, 44, 59, 40, 65, 63, 88, 61, 64, 59, 51, 41, 51, 70];
+/** The width in Chinese characters. Letters with accents are as wide as without; other signs are guessed. */
+const widthOf = (character: string) => {
+  if (joining.test(character)) return 0;
+  const known = letterWidths[character.normalize('NFD').charCodeAt(0) - 32];
+  return known === undefined ? (character < '\u2014' ? 0.7 : 1) : known / 100;
+};
+export const roomOf = (words: string): number =>
+  [...words].reduce((sum, character) => sum + widthOf(character), 0);
 
 /** Pieces that a line break does not cut: a word, or a character with the punctuation around it. */
 const pieces =
@@ -94,17 +101,16 @@ export function wrap(content: string, width: number): string[] {
 
 /** Cuts a text to the `width` of that many Chinese characters. */
 export function shorten(content: string, width: number): string {
-  let used = 0;
+  if (roomOf(content) <= width) return content;
+  let used = roomOf('…');
   let kept = '';
   for (const character of content) {
     used += widthOf(character);
-    if (used > width) return `${kept}…`;
+    if (used > width) break;
     kept += character;
   }
-  return kept;
+  return `${kept}…`;
 }
-
-const fonts = `'${drawingFont}',sans-serif`;
 
 async function develop(place: PlacedPhoto): Promise<OverlayOptions[]> {
   const { left, top, width, height, isWhole, radius = 0, read } = place;
@@ -123,7 +129,7 @@ async function develop(place: PlacedPhoto): Promise<OverlayOptions[]> {
 
 export async function toPng({ height, elements, photos = [] }: Drawing): Promise<Uint8Array> {
   await prepareDrawingFonts();
-  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${pictureWidth}" height="${height}" font-family="${fonts}">${box(0, 0, pictureWidth, height, '#fff')}${elements.join('')}</svg>`;
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${pictureWidth}" height="${height}" font-family="${drawingFonts}">${box(0, 0, pictureWidth, height, '#fff')}${elements.join('')}</svg>`;
   const placed = await Promise.all(photos.map(develop));
   const drawn = sharp(Buffer.from(svg)).composite(placed.flat()).png({ compressionLevel: 6 });
   return drawInTurn(pictureWidth * height, () => drawn.toBuffer());

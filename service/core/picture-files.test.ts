@@ -1,8 +1,9 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import sharp from 'sharp';
 import { expect, onTestFinished, test } from 'vitest';
-import { drawInTurn, readMetadata } from './picture-files.ts';
+import { drawInTurn, readMetadata, withoutTraces } from './picture-files.ts';
 
 test('a drawing that somebody sends is no picture, and is not opened', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'tavlo-pictures-'));
@@ -38,4 +39,14 @@ test('two pictures are drawn at a time, and one large one, also after one that f
     'fulfilled',
     'fulfilled',
   ]);
+});
+
+test('of a progressive photo nothing stays in memory', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'tavlo-pictures-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const path = join(folder, 'a.jpg');
+  const create = { width: 100, height: 100, channels: 3, background: '#a33' } as const;
+  const { size } = await sharp({ create }).jpeg({ progressive: true }).toFile(path);
+  await withoutTraces({ path, size });
+  expect(sharp.cache().items.current).toBe(0);
 });

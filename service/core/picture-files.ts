@@ -6,6 +6,9 @@ import { cutGifTraces } from './gif-traces.ts';
 import type { Store } from './store.ts';
 import { takeTurns } from './turns.ts';
 
+// Otherwise the library keeps its last operations open, each with the whole picture if that is a progressive one.
+sharp.cache(false);
+
 export const mostPictureBytes = 30 * 1024 * 1024;
 const endings: Readonly<Record<string, string>> = { jpeg: 'jpg', png: 'png', webp: 'webp', gif: 'gif' };
 

@@ -6,7 +6,14 @@ import { countCharacters } from '../../src/ui/inputs/characters.ts';
 export const textOf = (value: unknown): string =>
   typeof value === 'string' ? value : typeof value === 'number' ? String(value) : '';
 
-export const trimmed = (value: unknown): string => textOf(value).trim();
+/** Something that is seen: no blank, control character, joiner or empty letter. */
+const visible = /[^\s\p{Cc}\p{Default_Ignorable_Code_Point}\u2800]/u;
+
+/** A text without blanks around it; empty also when nothing in it can be seen. */
+export function trimmed(value: unknown): string {
+  const text = textOf(value).trim();
+  return visible.test(text) ? text : '';
+}
 
 export const textsOf = (value: unknown): string[] =>
   Array.isArray(value) ? value.map(trimmed).filter((text) => text !== '') : [];

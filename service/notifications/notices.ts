@@ -1,3 +1,8 @@
+import {
+  type NotificationKind,
+  notificationCategories,
+  notificationKinds,
+} from '../../src/feed/notifications/notification-kinds.ts';
 import { AccountBook } from '../accounts/account-book.ts';
 import { Ledgers } from '../bookings/ledger.ts';
 import { badRequest, type ServiceContext } from '../core/area.ts';
@@ -9,11 +14,8 @@ import { Follows } from '../works/follows.ts';
 import { WorkBook } from '../works/work-book.ts';
 import { bookingReminders } from './booking-reminders.ts';
 
-export type Kind =
-  'like' | 'favorite' | 'follow' | 'queue_share' | 'tag_reminder' | 'booking_reminder' | 'photo_alert';
-
 export interface Notice {
-  readonly kind: Kind;
+  readonly kind: NotificationKind;
   readonly createdAt: number;
   readonly actorId?: number;
   readonly imageId?: string;
@@ -23,29 +25,25 @@ export interface Notice {
   readonly link?: string;
 }
 
-/** The tabs of the notifications page; nobody can comment yet. */
-const groups: Record<string, readonly Kind[]> = {
-  engagement: ['like', 'favorite'],
-  follows: ['follow', 'queue_share'],
-  comments: [],
-  reminders: ['tag_reminder', 'booking_reminder'],
-  alerts: ['photo_alert'],
-};
+/** Nobody can comment yet. */
+const groups: readonly string[] = [...notificationCategories, 'comments'];
 
 /** What the user's switches keep out of the bell. */
-const switches: Record<string, readonly Kind[]> = { engagement: ['like', 'favorite'], follows: ['follow'] };
+const switches: Record<string, readonly NotificationKind[]> = {
+  engagement: ['like', 'favorite'],
+  follows: ['follow'],
+};
 
-export function kindsOf(group = ''): readonly Kind[] {
-  const kinds = Object.hasOwn(groups, group) ? groups[group] : undefined;
-  if (!kinds) throw badRequest('没有这类通知。');
-  return kinds;
+export function kindsOf(group = ''): readonly NotificationKind[] {
+  if (!groups.includes(group)) throw badRequest('没有这类通知。');
+  return notificationKinds.filter(({ category }) => category === group).map(({ kind }) => kind);
 }
 
 const hour = 60 * 60_000;
 
 interface ReadMarks {
   /** Until when each user has read the notices of a kind; all were read until `firstRead`. */
-  readonly read: Record<number, Partial<Record<Kind, number>>>;
+  readonly read: Record<number, Partial<Record<NotificationKind, number>>>;
   readonly firstRead: number;
 }
 
@@ -78,14 +76,14 @@ export class Notices {
   }
 
   /** Newest first. */
-  of(userId: number, kinds?: readonly Kind[]): Notice[] {
+  of(userId: number, kinds?: readonly NotificationKind[]): Notice[] {
     return this.#since(userId, (kind) => (!kinds || kinds.includes(kind) ? 0 : Infinity)).sort(
       (a, b) => b.createdAt - a.createdAt,
     );
   }
 
   /** The notices after a moment, which may be another one for each kind. */
-  #since(userId: number, startOf: (kind: Kind) => number): Notice[] {
+  #since(userId: number, startOf: (kind: NotificationKind) => number): Notice[] {
     const reminders = bookingReminders(this.#ledgers.of(userId), this.#context.now());
     return [...this.#deedsFor(userId, startOf), ...reminders, ...this.#alerts.noticesFor(userId)].filter(
       ({ kind, createdAt }) => createdAt > startOf(kind),
@@ -96,7 +94,7 @@ export class Notices {
    * What others have done for or with the user. Likes add up over the years: only those after the wanted
    * moment are collected.
    */
-  #deedsFor(userId: number, startOf: (kind: Kind) => number): Notice[] {
+  #deedsFor(userId: number, startOf: (kind: NotificationKind) => number): Notice[] {
     const own = this.#works.all.filter((work) => work.ownerId === userId);
     const [likedSince, keptSince] = [startOf('like'), startOf('favorite')];
     const reactions = own.flatMap(({ id, likes, favorites }) => [
@@ -133,7 +131,7 @@ export class Notices {
   /** All that came `until` then counts as read; what was read before stays so. */
   markRead(
     userId: number,
-    kinds: readonly Kind[] = Object.values(groups).flat(),
+    kinds: readonly NotificationKind[] = notificationKinds.map(({ kind }) => kind),
     until: number = Infinity,
   ): void {
     const moment = Math.min(until, nextMoment(this.#context));

@@ -1,3 +1,4 @@
+import { type NotificationKind, notificationKinds } from '../../src/feed/notifications/notification-kinds.ts';
 import { AccountBook } from '../accounts/account-book.ts';
 import { Editorial } from '../articles/editorial.ts';
 import { badRequest, type CreateArea, get, type Json, post } from '../core/area.ts';
@@ -6,18 +7,7 @@ import { textOf } from '../core/values.ts';
 import { pictureUrl } from '../samples/pictures.ts';
 import { Follows } from '../works/follows.ts';
 import { WorkBook } from '../works/work-book.ts';
-import { type Kind, kindsOf, type Notice, Notices } from './notices.ts';
-
-/** What each number of the summary counts; `reminders` includes those of bookings. */
-const counters: Readonly<Record<string, readonly Kind[]>> = {
-  likes: ['like'],
-  favorites: ['favorite'],
-  follows: ['follow'],
-  queue_shares: ['queue_share'],
-  reminders: ['tag_reminder', 'booking_reminder'],
-  booking_reminders: ['booking_reminder'],
-  photo_alerts: ['photo_alert'],
-};
+import { kindsOf, type Notice, Notices } from './notices.ts';
 
 /** What the bell rings for, and the page behind it. */
 export const createNotifications: CreateArea = (context) => {
@@ -56,16 +46,19 @@ export const createNotifications: CreateArea = (context) => {
     routes: [
       get('/api/notifications', ({ userId }) => {
         const unread = notices.unread(userId);
-        const stats = Object.entries(counters).map(([name, kinds]) => [
-          `new_received_${name}`,
-          unread.filter((one) => kinds.includes(one.kind)).length,
+        const countOf = (...kinds: NotificationKind[]) =>
+          unread.filter(({ kind }) => kinds.includes(kind)).length;
+        const counts = notificationKinds.map(({ kind, counter }) => [
+          `new_received_${counter}`,
+          countOf(kind),
         ]);
         const announcements = editorial.notices.map(({ title, body, time }) => ({
           title,
           body,
           created_at: new Date(time).toISOString(),
         }));
-        return { stats: Object.fromEntries(stats), announcements };
+        const new_received_reminders = countOf('tag_reminder', 'booking_reminder');
+        return { stats: { ...Object.fromEntries(counts), new_received_reminders }, announcements };
       }),
       get('/api/notifications/events/:group', ({ userId, params, query }) => {
         const limit = Math.max(wholeOf(query.get('limit')) ?? 120, 1);

@@ -1,10 +1,11 @@
+import { type DeedKind, ofKind } from '../../src/feed/notifications/notification-kinds.ts';
 import type { AccountDesk } from '../accounts/desk.ts';
 import { openGet, type Route } from '../core/area.ts';
 import { Notices } from '../notifications/notices.ts';
 import { html } from './markup.ts';
 import { forMembers, rows, sitePage } from './site-page.ts';
 
-const deeds: Readonly<Record<string, string>> = {
+const deeds: Readonly<Record<DeedKind, string>> = {
   like: '赞了',
   favorite: '收藏了',
   follow: '关注了你',
@@ -28,7 +29,7 @@ export const noticePages = (desk: AccountDesk): Route[] => {
         const list = latest.map(({ kind, actorId, imageId, title, link, createdAt }) => {
           const work = imageId === undefined ? undefined : desk.works.find(imageId);
           const name = actorId === undefined ? '' : desk.book.find(actorId)?.displayName;
-          const text = title ?? `${name} ${deeds[kind] ?? ''}${work ? `《${work.title}》` : ''}`;
+          const text = title ?? `${name} ${ofKind(deeds, kind) ?? ''}${work ? `《${work.title}》` : ''}`;
           const path = link ?? (work ? `/artwork/${work.id}` : `/profile/${actorId}`);
           return [text, path, dayOf(createdAt)] as const;
         });

@@ -7,7 +7,7 @@ import { html } from '../pages/markup.ts';
 import { forMembers, isInApp, sitePage } from '../pages/site-page.ts';
 import { WorkDesk } from '../works/desk.ts';
 import { Library } from '../works/library.ts';
-import { markOf, newPictureId } from '../works/picture.ts';
+import { markFor, newPictureId } from '../works/picture.ts';
 import type { Work } from '../works/work.ts';
 import type { UploadDesk } from './desk.ts';
 import { readPhoto } from './read-photo.ts';
@@ -67,7 +67,7 @@ export const libraryPage = (desk: UploadDesk): Route[] => {
     const account = desk.accounts.get(call.userId);
     checkGates(account, call, context.now().getTime());
     const { watermark, training, shootingParamsPublic } = account.preferences;
-    const mark = watermark === 'none' ? '' : markOf(account, watermark);
+    const mark = markFor(account, watermark);
     const files = call.files.filter(({ field }) => field === 'files');
     const { taken, refusals } = await readEach(files, async (file) => ({ file, ...(await readPhoto(file)) }));
     library.admit(call.userId);
@@ -79,7 +79,7 @@ export const libraryPage = (desk: UploadDesk): Route[] => {
         createdAt: nextMoment(context),
         title: '未命名',
         state: 'private',
-        picture: { id: newPictureId(), width, height, mark, hasOriginal: true },
+        picture: { id: newPictureId(), width, height, hasOriginal: true, ...mark },
         tags: [],
         placeId: null,
         lightingUrl: '',

@@ -1,13 +1,13 @@
 import { withoutOwnNumber } from '../../src/artwork/shooting-notes.ts';
 import { asJsonMap, textOrEmpty } from '../../src/values/json.ts';
-import type { Account } from '../accounts/account.ts';
+import type { Watermark } from '../accounts/account.ts';
 import { type Tag, tagsOf } from '../catalog/tags.ts';
 import { badRequest, type Call, type Json, Refusal, type StoredFile } from '../core/area.ts';
 import { nextMoment } from '../core/moments.ts';
 import { openAddress } from '../core/picture-files.ts';
 import { readFlag, wholeOf } from '../core/read-fields.ts';
 import { textOf } from '../core/values.ts';
-import { markOf, newPictureId } from '../works/picture.ts';
+import { markFor, newPictureId } from '../works/picture.ts';
 import { placeFor } from '../works/places.ts';
 import { readTags } from '../works/read-tags.ts';
 import type { Pose, Work } from '../works/work.ts';
@@ -15,6 +15,12 @@ import { archiveFor } from './archive.ts';
 import type { UploadDesk } from './desk.ts';
 import { type Draft, readRotation } from './drafts.ts';
 import { type Photo, readPhoto } from './read-photo.ts';
+
+/** How the form asks for a watermark. */
+const watermarkModes: ReadonlyMap<string, Watermark> = new Map([
+  ['1', 'nickname'],
+  ['2', 'id'],
+]);
 
 interface Source {
   readonly file: StoredFile;
@@ -51,7 +57,7 @@ function readForm({ context, accounts, members }: UploadDesk, { body, userId }: 
     placeId,
     hasOriginal,
     turns: (readRotation(body.rotation_degrees ?? 0) / 90 + 4) % 4,
-    mark: markFor(accounts.get(userId), textOf(body.watermark)),
+    mark: markFor(accounts.get(userId), watermarkModes.get(textOf(body.watermark)) ?? 'none'),
     isAi: readFlag(body, 'is_ai_artwork'),
     areParamsPublic: readFlag(body, 'shooting_params_public'),
     isKeptFromTraining: readFlag(body, 'training_opt_out'),
@@ -75,7 +81,7 @@ function accept(desk: UploadDesk, call: Call, sources: readonly Source[]): Json 
       title: titleFrom(tagsOf(context.store), chosen.tags),
       // The file is labelled as made by AI, and the user denies it: the work needs a review.
       state: photo.hasAiLabel && !chosen.isAi ? 'in_review' : 'public',
-      picture: { id: newPictureId(), width, height, turns, mark, hasOriginal },
+      picture: { id: newPictureId(), width, height, turns, hasOriginal, ...mark },
       lightingUrl: lighting ? openAddress(lighting) : '',
       params: photo.params,
       pose: draft?.pose ? readPose(draft.pose) : null,
@@ -94,12 +100,6 @@ function accept(desk: UploadDesk, call: Call, sources: readonly Source[]): Json 
     review_pending: isInReview,
     review_message: isInReview ? '图片带有 AI 生成标识，审核通过后公开。' : '',
   };
-}
-
-/** The watermark's text: "1" asks for the nickname, "2" for the id. */
-function markFor(maker: Account, mode: string): string {
-  if (mode !== '1' && mode !== '2') return '';
-  return markOf(maker, mode === '2' ? 'id' : 'nickname');
 }
 
 const titleFrom = (tags: readonly Tag[], ids: readonly number[]): string =>

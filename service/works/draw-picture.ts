@@ -6,7 +6,7 @@ import { fitLongSide } from '../../src/images/pixels/pixel-rect.ts';
 import { limitSize, measuredSideOf } from '../../src/images/pixels/size-limit.ts';
 import type { StoredFile } from '../core/area.ts';
 import { cacheFolder } from '../core/cache-folder.ts';
-import { drawingFont, drawnText, prepareDrawingFonts } from '../core/drawing-fonts.ts';
+import { drawingFonts, drawnText, prepareDrawingFonts } from '../core/drawing-fonts.ts';
 import { drawInTurn } from '../core/picture-files.ts';
 import { sampleBytes } from '../samples/sample-bytes.ts';
 import type { Picture } from './picture.ts';
@@ -76,7 +76,7 @@ async function inCorner(text: string, size: number): Promise<OverlayOptions> {
   await prepareDrawingFonts();
   const [width, height] = [Math.ceil(size * (text.length + 1)), Math.ceil(size * 2)];
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}">
-<text x="${width - size * 0.8}" y="${height - size * 0.8}" text-anchor="end" font-family="'${drawingFont}',sans-serif"
+<text x="${width - size * 0.8}" y="${height - size * 0.8}" text-anchor="end" font-family="${drawingFonts}"
 font-size="${size}" font-weight="700" fill="#fff" fill-opacity="0.85" stroke="#000" stroke-opacity="0.3"
 stroke-width="${size / 12}" paint-order="stroke">${drawnText(text)}</text></svg>`;
   return { input: Buffer.from(svg), gravity: 'southeast' };

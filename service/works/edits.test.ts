@@ -4,7 +4,7 @@ import sharp from 'sharp';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { newAccount } from '../accounts/account.ts';
 import type { Json } from '../core/area.ts';
-import { markOf, withPresentMark } from './picture.ts';
+import { markFor, withPresentMark } from './picture.ts';
 import { idsOf, type ListedWork, openWorks } from './test-works.ts';
 
 let tavlo: Awaited<ReturnType<typeof openWorks>>;
@@ -85,40 +85,46 @@ test('of a picture with a watermark only its owner gets the original', async () 
   }
 }, 60_000);
 
-test('a watermark with a nickname that ends like an id goes on showing the nickname', () => {
+test('a watermark of an older version with a nickname that ends like an id goes on showing the nickname', () => {
   const maker = newAccount(1, 0, { handle: 'linxia', displayName: '林夏 @studio99' });
-  const picture = { id: 'a', width: 1, height: 1, mark: markOf(maker, 'nickname') };
+  const { mark } = markFor(maker, 'nickname');
+  const picture = { id: 'a', width: 1, height: 1, mark };
   expect(withPresentMark(picture, { ...maker, displayName: '林夏' }).mark).toBe('Tavlo · 林夏');
 });
 
 test.each([
-  ['nickname', 'nickname', 'PATCH', '/api/app/v1/settings/profile', 'display_name', ['林夏摄影', '林夏影像']],
-  ['id', 'id', 'PUT', '/api/user/handle', 'handle', ['linxia2026', 'linxia2027']],
-])(
-  'a watermark follows each change of its maker’s %s',
-  async (_, watermark, method, address, field, names) => {
-    const { call, service } = tavlo;
-    await call('demo', 'POST', '/api/account/upload-settings', { watermark });
-    const { json } = await call('demo', 'PUT', path(dunes), {
-      tags: tagsOf(await detail(dunes)),
-      watermark: true,
-    });
-    const shown = async (url: unknown) => Buffer.from(await (await fetch(service.base + url)).arrayBuffer());
-    const former = (json.image as Json).image_url;
-    const before = await shown(former);
-    for (const name of names) {
-      // An id may change once a month.
-      service.pass(32 * 24 * 60);
-      const { access_token: token } = await service.signIn();
-      expect((await service.call(method, address, { token, body: { [field]: name } })).status).toBe(200);
-    }
-    const { image_url } = (await tavlo.get('guest', path(dunes, '/detail'))).image as Json;
-    const now = await shown(image_url);
-    expect([image_url === former, now.equals(before)]).toEqual([false, false]);
-    // Lists that were loaded before the first change find it too.
-    expect(await shown(former)).toEqual(now);
-  },
-);
+  // A nickname may look like an id.
+  ['nickname', 'PATCH', '/api/app/v1/settings/profile', 'display_name', ['@studio99', '夏影']],
+  ['id', 'PUT', '/api/user/handle', 'handle', ['linxia2026', 'linxia2027']],
+])('a watermark follows each change of its maker’s %s', async (watermark, method, address, field, names) => {
+  const { service } = tavlo;
+  let token = (await service.signIn()).access_token;
+  const save = async (verb: string, url: string, body: Json) => {
+    const { status, json } = await service.call(verb, url, { token, body });
+    expect(status).toBe(200);
+    return json;
+  };
+  const tags = tagsOf(await detail(dunes));
+  const setMark = async (isOn: boolean) =>
+    ((await save('PUT', path(dunes), { tags, watermark: isOn })).image as Json).image_url;
+  const shown = async (url: unknown) => Buffer.from(await (await fetch(service.base + url)).arrayBuffer());
+  await save('POST', '/api/account/upload-settings', { watermark });
+  const former = await setMark(true);
+  const before = await shown(former);
+  for (const name of names) {
+    // An id may change once a month.
+    service.pass(32 * 24 * 60);
+    token = (await service.signIn()).access_token;
+    await save(method, address, { [field]: name });
+  }
+  const { image_url } = (await tavlo.get('guest', path(dunes, '/detail'))).image as Json;
+  const now = await shown(image_url);
+  expect([image_url === former, now.equals(before)]).toEqual([false, false]);
+  // Lists that were loaded before the first change find it too.
+  expect(await shown(former)).toEqual(now);
+  await setMark(false);
+  expect((await shown(await setMark(true))).equals(now)).toBe(true);
+});
 
 test('a list that was loaded before an older version renewed a watermark keeps its picture', async () => {
   const { call, service } = tavlo;

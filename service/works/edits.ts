@@ -3,7 +3,7 @@ import { openAddress, withdrawFile, withoutTraces } from '../core/picture-files.
 import { readFlag, wholeOf } from '../core/read-fields.ts';
 import { describePose } from './describe-work.ts';
 import type { WorkDesk } from './desk.ts';
-import { marked, markOf, turned } from './picture.ts';
+import { marked, turned } from './picture.ts';
 import { readTags } from './read-tags.ts';
 import type { Work } from './work.ts';
 
@@ -27,8 +27,10 @@ export const editRoutes = (desk: WorkDesk): Route[] => {
       if (body.watermark !== undefined) {
         const maker = accounts.get(userId);
         const kind = maker.preferences.watermark === 'id' ? 'id' : 'nickname';
-        const mark = readFlag(body, 'watermark') ? markOf(maker, kind) : '';
-        if (Boolean(mark) !== Boolean(work.picture.mark)) work.picture = marked(work.picture, mark);
+        const isWanted = readFlag(body, 'watermark');
+        if (isWanted !== Boolean(work.picture.mark)) {
+          work.picture = marked(work.picture, maker, isWanted ? kind : 'none');
+        }
       }
       if (body.is_ai_artwork !== undefined) {
         work.isAi = readFlag(body, 'is_ai_artwork');

@@ -28,6 +28,8 @@ export interface Picture {
   readonly turns?: number;
   /** The watermark's text. The original has no watermark. */
   readonly mark?: string;
+  /** What the watermark shows of its maker; data of older versions don't say. */
+  readonly markKind?: Watermark;
   /** The file as it was uploaded is kept too, at full size. */
   readonly hasOriginal?: boolean;
 }
@@ -44,21 +46,25 @@ export function turned(picture: Picture, degrees: 90 | -90): Picture {
   return { ...picture, id: newPictureId(), width: height, height: width, turns: now };
 }
 
-/** What a watermark says: the maker's name or id. */
-export const markOf = (maker: Account, kind: Exclude<Watermark, 'none'>): string =>
-  `Tavlo · ${kind === 'id' ? `@${maker.handle}` : maker.displayName}`;
+/** The watermark with the maker's present name or id. */
+export const markFor = (maker: Account, markKind: Watermark) => ({
+  mark: markKind === 'none' ? '' : `Tavlo · ${markKind === 'id' ? `@${maker.handle}` : maker.displayName}`,
+  markKind,
+});
 
-export const marked = (picture: Picture, mark: string): Picture => ({
+export const marked = (picture: Picture, maker: Account, kind: Watermark): Picture => ({
   ...picture,
   id: newPictureId(),
-  mark,
+  ...markFor(maker, kind),
 });
 
 /** The picture with the present name or id of its maker in the watermark. */
 export function withPresentMark(picture: Picture, maker: Account): Picture {
-  const [id, nickname] = [markOf(maker, 'id'), markOf(maker, 'nickname')];
-  if (!picture.mark || picture.mark === id || picture.mark === nickname) return picture;
-  // A nickname may end like an id: only a mark that holds nothing else shows the id.
-  const mark = /^Tavlo · @[A-Za-z0-9]+$/.test(picture.mark) ? id : nickname;
-  return { ...marked(picture, mark), formerIds: [...(picture.formerIds ?? []), picture.id] };
+  const { mark, markKind = guessKind(mark, maker), id, formerIds = [] } = picture;
+  if (!mark || mark === markFor(maker, markKind).mark) return picture;
+  return { ...marked(picture, maker, markKind), formerIds: [...formerIds, id] };
 }
+
+/** A nickname may look like an id: one that the maker still has is none. */
+const guessKind = (mark = '', maker: Account): Watermark =>
+  mark !== markFor(maker, 'nickname').mark && /^Tavlo · @[A-Za-z0-9]+$/.test(mark) ? 'id' : 'nickname';

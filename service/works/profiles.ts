@@ -1,5 +1,5 @@
+import { identityCatalog } from '../../src/account/editors/profile-choices.ts';
 import type { Account } from '../accounts/account.ts';
-import { identities } from '../accounts/setup.ts';
 import { Members } from '../billing/members.ts';
 import { regionByCode } from '../catalog/regions.ts';
 import { type Call, get, type Handler, type Json, notFound, openGet, type Route } from '../core/area.ts';
@@ -25,11 +25,11 @@ export const profileRoutes = (desk: WorkDesk): Route[] => {
   };
 
   const describe = (account: Account, userId: number): Json => {
-    const { id, regions, regionsPublic, identities: roles } = account;
+    const { id, regions, regionsPublic, identities } = account;
     const isOwn = id === userId;
     const tabs = tabsOf(account, userId);
     const cities = isOwn || regionsPublic ? regions : [];
-    const [role = ''] = roles;
+    const [role = ''] = identities;
     return {
       user: {
         user_id: id,
@@ -50,7 +50,7 @@ export const profileRoutes = (desk: WorkDesk): Route[] => {
       tabs,
       lists: Object.fromEntries(tabs.map((tab) => [tab, `/api/app/v1/profile/${id}/${tab}`])),
       membership: { tier_code: members.isMember(id) ? '1' : '0' },
-      ...(Object.hasOwn(identities, role) && { role_badge: { label: identities[role] } }),
+      ...(identityCatalog.has(role) && { role_badge: { label: identityCatalog.get(role) } }),
       bio: account.bio,
       active_regions: cities.map((code) => regionByCode(code)?.short).join('、'),
     };

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { testClient, testTokens } from '../net/test-client.ts';
-import { fetchImageBytes, fetchLinkedImage } from './fetch-image.ts';
+import { fetchImageBytes, fetchLinkedAppImage } from './fetch-image.ts';
 
 test.each([
   ['https://www.tavlo.test/a.jpg', ['Bearer access-first']],
@@ -29,6 +29,6 @@ test("a photo of the user's own is not asked for once somebody else has signed i
   const { client, phone, tokens } = await testClient(() => ({ text: 'picture', type: 'image/png' }));
   const { session } = tokens;
   await tokens.startSession(testTokens(phone, 'second'));
-  await expect(fetchLinkedImage(client, '/api/upload-drafts/d1/file', { session })).rejects.toThrow();
+  await expect(fetchLinkedAppImage(client, '/api/upload-drafts/d1/file', { session })).rejects.toThrow();
   expect(phone.requests).toEqual([]);
 });

@@ -21,7 +21,7 @@ export async function fetchAppImageBytes(
 }
 
 /** The same for a link in a reply. */
-export async function fetchLinkedImage(
+export async function fetchLinkedAppImage(
   api: ApiClient,
   link: string,
   scope: Pick<PictureOptions, 'session' | 'signal'> = {},
@@ -42,7 +42,7 @@ export async function fetchImageBytes(
 }
 
 /** The same for a link in a reply, which may be a path. */
-export function fetchLinkedImageBytes(
+export function fetchLinkedMediaImage(
   api: ApiClient,
   link: string,
   signal?: AbortSignal,

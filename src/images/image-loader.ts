@@ -12,6 +12,11 @@ export type FetchIfChanged = (
   tag: string | undefined,
 ) => Promise<TaggedPicture | undefined>;
 
+/** What a former user has left in the folder. While it is there, nothing is read. */
+interface FormerPictures {
+  isThere(): Promise<boolean>;
+}
+
 interface Held {
   readonly bytes: PictureBytes;
   /** The address under which views show the bytes, made when the first one asks. */
@@ -39,6 +44,7 @@ export class ImageLoader {
   readonly #fetch: FetchImage;
   readonly #folder: CacheFolder | undefined;
   readonly #fetchIfChanged: FetchIfChanged | undefined;
+  readonly #former: FormerPictures | undefined;
   /** Ordered by use: the first is the one not used for the longest time. */
   readonly #memory = new Map<string, Held>();
   readonly #loading = new Map<string, Load>();
@@ -55,10 +61,16 @@ export class ImageLoader {
   /** Unknown until the folder has been looked through. */
   #diskBytes: number | undefined;
 
-  constructor(fetch: FetchImage, folder?: CacheFolder, fetchIfChanged?: FetchIfChanged) {
+  constructor(
+    fetch: FetchImage,
+    folder?: CacheFolder,
+    fetchIfChanged?: FetchIfChanged,
+    former?: FormerPictures,
+  ) {
     this.#fetch = fetch;
     this.#folder = folder;
     this.#fetchIfChanged = fetchIfChanged;
+    this.#former = former;
   }
 
   set lowDataMode(isOn: boolean) {
@@ -134,15 +146,20 @@ export class ImageLoader {
     return (files ?? []).reduce((sum, file) => sum + file.size, this.#memoryBytes);
   }
 
+  /** Fails when pictures are still on the disk. */
   async clearAll(): Promise<void> {
     this.#clearings++;
     for (const key of this.#memory.keys()) this.#forget(key);
     this.#loading.clear();
     this.#queue.cancelAll();
+    let failure: unknown;
     await this.#removeFromDisk(async (folder) => {
       this.#diskBytes = undefined;
-      await folder.clear();
+      await folder.clear().catch((error: unknown) => {
+        failure = error;
+      });
     });
+    if (failure) throw failure;
   }
 
   #use(key: string): Held | undefined {
@@ -156,8 +173,10 @@ export class ImageLoader {
   async #loadAfresh(key: string, url: URL, wish: Load['wish']): Promise<PictureBytes> {
     const clearings = this.#clearings;
     try {
-      const stored =
-        this.#removals > 0 ? undefined : await this.#folder?.read(imageCacheKey(key)).catch(() => undefined);
+      const isClosed = (await this.#former?.isThere()) || this.#removals > 0;
+      const stored = isClosed
+        ? undefined
+        : await this.#folder?.read(imageCacheKey(key)).catch(() => undefined);
       const isUnwanted = this.#unwanted.delete(key);
       if (clearings !== this.#clearings) throw new ImageLoadCancelled();
       const mayHaveChanged = this.#fetchIfChanged !== undefined && isReplaceable(url);

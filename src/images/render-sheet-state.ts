@@ -2,7 +2,7 @@ import type { ApiClient } from '../net/api-client.ts';
 import type { SystemServices } from '../platform/dependencies.ts';
 import { PageState } from '../state/page-state.ts';
 import { asJsonMapList, textOrEmpty } from '../values/json.ts';
-import { fetchLinkedImageBytes } from './fetch-image.ts';
+import { fetchLinkedMediaImage } from './fetch-image.ts';
 import { PictureSaving, type SavingWords } from './picture-saving.tsx';
 import { savedImageFileName } from './saved-image-name.ts';
 
@@ -45,7 +45,7 @@ export class RenderSheetState extends PageState<readonly RenderedImage[]> {
     const images: RenderedImage[] = [];
     for (const { url } of asJsonMapList(reply.images)) {
       const id = textOrEmpty(url);
-      images.push({ id, bytes: await fetchLinkedImageBytes(this.#api, id, signal) });
+      images.push({ id, bytes: await fetchLinkedMediaImage(this.#api, id, signal) });
     }
     return images;
   }

@@ -24,6 +24,7 @@ const isSameUser = (a: SessionTokens, b: SessionTokens) =>
 export class TokenStore {
   readonly #storage: SecureStorage;
   readonly #onEnd: (reason: ApiError) => void;
+  readonly #beforeEnd: () => void;
   #current: SessionTokens | undefined;
   #loaded = false;
   #firstRead: Promise<void> | undefined;
@@ -41,10 +42,18 @@ export class TokenStore {
   readonly #lateAnswer = () => this.#endReason ?? connectionFailed();
   #session = new Session(this.#lateAnswer);
 
-  /** `onEnd` is told why the service has ended a session, whichever request has found out. */
-  constructor(storage: SecureStorage, onEnd: (reason: ApiError) => void = () => {}) {
+  /**
+   * `onEnd` is told why the service has ended a session, whichever request has found out. `beforeEnd` runs before a
+   * session that was in use is deleted: the phone may end the app right after that.
+   */
+  constructor(
+    storage: SecureStorage,
+    onEnd: (reason: ApiError) => void = () => {},
+    beforeEnd: () => void = () => {},
+  ) {
     this.#storage = storage;
     this.#onEnd = onEnd;
+    this.#beforeEnd = beforeEnd;
   }
 
   get session(): Session {
@@ -117,12 +126,14 @@ export class TokenStore {
 
   /** The user signs out, and the phone forgets whoever is signed in. */
   clear(): Promise<void> {
+    this.#beforeEnd();
     this.#forget();
     return this.#storage.delete(storageKey).catch(() => {});
   }
 
   /** The service has ended the session. One that another window has begun since stays stored. */
   async end(reason?: ApiError): Promise<void> {
+    if (this.#current) this.#beforeEnd();
     const ended = this.#forget({ endReason: reason });
     if (ended) await this.#deleteStored(ended);
     void this.#change.then(() => {

@@ -64,6 +64,8 @@ export class ChromiumCacheFolder implements CacheFolder {
   }
 
   async clear(): Promise<void> {
+    // Without a folder this would fail.
+    await this.#open();
     const root = await navigator.storage.getDirectory();
     await root.removeEntry(this.#name, { recursive: true });
   }

@@ -37,11 +37,6 @@ export interface SystemServices {
   /** Stores a workbook where the user's other downloads are. */
   saveFile(bytes: Uint8Array<ArrayBuffer>, name: string): Promise<SaveResult>;
   shareText(text: string): Promise<boolean>;
-  encodeImage(
-    bytes: Uint8Array<ArrayBuffer>,
-    format: string,
-    quality: number,
-  ): Promise<Uint8Array<ArrayBuffer> | undefined>;
 }
 
 export interface Clock {

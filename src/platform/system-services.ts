@@ -52,17 +52,4 @@ export const systemServices: SystemServices = {
     if (!navigator.share) return false;
     return navigator.share({ text }).then(() => true, isTurnedDown);
   },
-  async encodeImage(bytes, format, quality) {
-    if (format === 'png') return bytes;
-    try {
-      const picture = await createImageBitmap(new Blob([bytes]));
-      const canvas = new OffscreenCanvas(picture.width, picture.height);
-      canvas.getContext('2d')?.drawImage(picture, 0, 0);
-      picture.close();
-      const blob = await canvas.convertToBlob({ type: `image/${format}`, quality: quality / 100 });
-      return blob.type === `image/${format}` ? new Uint8Array(await blob.arrayBuffer()) : undefined;
-    } catch {
-      return undefined;
-    }
-  },
 };

@@ -226,7 +226,6 @@ export class TestPhone {
         saveImage: async () => 'saved',
         saveFile: async () => 'saved',
         shareText: async () => false,
-        encodeImage: async (bytes) => bytes,
       },
       httpClient: { defaultUserAgent: 'Test', send: (request) => this.#send(request) },
       mediaAddress: (url) => url.href,

@@ -24,7 +24,7 @@ export abstract class QueuePageState<Reply> extends PageState<Reply> {
     this.#session = app.api.tokens.session;
   }
 
-  protected override failedBehind(error: ApiError): void {
+  protected override failedBehind(error: Pick<ApiError, 'message'>): void {
     tellWhoLeft(this.#session, error);
   }
 }

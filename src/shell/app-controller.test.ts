@@ -5,6 +5,7 @@ import { worksOf } from '../artwork/work-store.ts';
 import { storedForm } from '../net/session-tokens.ts';
 import { testTokens } from '../net/test-client.ts';
 import { deferred, type TestAnswer, TestPhone, type TestService } from '../platform/test-dependencies.ts';
+import { MiniAppDraftStore, newRecord, readLeftDrafts } from '../state/draft-store.ts';
 import { loadTags } from '../state/tag-catalogue.ts';
 import { pickGalleryImages } from '../upload/gates/pick-gallery-images.ts';
 import { AppController, type PathOpener } from './app-controller.ts';
@@ -132,8 +133,22 @@ test.each<[string, TestAnswer | Promise<TestAnswer>]>([
   await leaving;
   expect(phone.storage.values.has('app_tokens_production')).toBe(false);
   expect(await controller.ensureCookiesCleared()).toBe(false);
-  phone.deps.clearWebCookies = async () => {};
-  expect(await controller.ensureCookiesCleared()).toBe(true);
+});
+
+test('web pages wait until the cookies of who signed out are cleared, also after a restart, and keep later ones', async () => {
+  const { phone, controller } = app(() => bootstrap(), { signedIn: true });
+  await controller.start();
+  phone.deps.clearWebCookies = () => Promise.reject(new Error('no network'));
+  await controller.logout();
+  const clearWebCookies = vi.fn(async () => {});
+  const mayOpenPage = () => new AppController(phone.deps).ensureCookiesCleared();
+  expect(await mayOpenPage()).toBe(false);
+  Object.assign(phone.deps, { clearWebCookies });
+  expect([await mayOpenPage(), await mayOpenPage(), clearWebCookies.mock.calls.length]).toEqual([
+    true,
+    true,
+    1,
+  ]);
 });
 
 test.each([
@@ -143,8 +158,12 @@ test.each([
   const { phone, controller } = app(() => bootstrap(), { signedIn: true });
   await controller.start();
   const cleared = deferred<void>();
-  const clearWebCookies = vi.fn(() => cleared.promise);
-  Object.assign(phone.deps, { clearWebCookies });
+  let [underWay, most] = [0, 0];
+  phone.deps.clearWebCookies = async () => {
+    most = Math.max(most, ++underWay);
+    await cleared.promise;
+    underWay--;
+  };
   const leaving = leave(controller);
   await expect.poll(() => controller.stage.value).toBe('login');
   const entering = controller.adoptSignIn({ nextPath: '/' });
@@ -152,7 +171,24 @@ test.each([
   expect(controller.stage.value).toBe('login');
   cleared.resolve();
   await Promise.all([leaving, entering]);
-  expect([controller.stage.value, clearWebCookies.mock.calls.length]).toEqual(['main', 1]);
+  // A late one would take the cookies of the new session.
+  expect([controller.stage.value, most, underWay]).toEqual(['main', 1, 0]);
+});
+
+test.each([
+  ['signed out', (controller: AppController) => controller.logout()],
+  ['was signed out by the service', ({ api }: AppController) => api.requestJson('GET', '/api/x')],
+])('the phone still knows that somebody %s if it ends the app at once', async (_, leave) => {
+  const { phone, controller } = app(() => bootstrap(), { signedIn: true });
+  await controller.start();
+  phone.service = () => ({ status: 401, json: { ok: false, code: 'session_revoked' } });
+  phone.storage.delete = async (key) => {
+    phone.storage.values.delete(key);
+    phone.storage.write = () => new Promise(() => {});
+  };
+  await leave(controller).catch(() => {});
+  expect(phone.storage.values.has('app_tokens_production')).toBe(false);
+  expect(await new AppController(phone.deps).formerPictures.isThere()).toBe(true);
 });
 
 test('requests that hear together of the end of a session leave one notice', async () => {
@@ -225,6 +261,25 @@ test("a late reply about the former user is dropped, and their drafts go with an
   late.resolve({ json: { ok: true, uid: 9 } });
   await loading;
   expect(controller.accounts.account.value?.displayName).toBe('用户2');
+});
+
+test.each([
+  ['are not read by another one, though the phone ended the app as they signed in', 2, []],
+  ['stay for them, also when it starts without a network', 1, [{ client: '小白' }]],
+])('drafts of who signed out %s', async (_, userId, found) => {
+  const { phone, controller } = app(() => bootstrap());
+  await controller.start();
+  await controller.adoptSignIn({ account: { uid: 1, displayName: '甲', handle: '' }, nextPath: '/' });
+  const form = new MiniAppDraftStore(phone.deps, 'booking', 7);
+  form.saveSoon({ client: '小白' });
+  form.close();
+  await controller.logout();
+  await controller.api.tokens.startSession({ ...testTokens(phone, 'next'), userId });
+
+  phone.service = () => ({ fault: 'socket' });
+  await new AppController(phone.deps).start();
+  const left = await readLeftDrafts(phone.deps.secureStorage, 'booking', 7, newRecord);
+  expect(left.map(({ data }) => data)).toEqual(found);
 });
 
 test('the next start knows how the user has arranged the navigation, and after signing out no more', async () => {

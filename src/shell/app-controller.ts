@@ -10,9 +10,10 @@ import { offersUpdate, parseStartupConfig, type StartupConfig } from '../net/sta
 import { TokenStore } from '../net/token-store.ts';
 import type { AppDependencies } from '../platform/dependencies.ts';
 import { parseUrl } from '../platform/parse-url.ts';
-import { dropDraftsOfOthers, rememberDraftOwner } from '../state/draft-store.ts';
+import { dropDraftsOfOthers } from '../state/draft-store.ts';
 import { asJsonMap, type JsonObject } from '../values/json.ts';
 import { AccountState } from './account-state.ts';
+import { LeftBehind } from './left-behind.ts';
 import { KeptLink } from './navigation/kept-link.ts';
 import { isAccountStep } from './navigation/links.ts';
 import { consentKey, LastVisit, type NextStage } from './startup/last-visit.ts';
@@ -59,6 +60,9 @@ export class AppController {
   readonly api: ApiClient;
   readonly accounts: AccountState;
   readonly lastVisit: LastVisit;
+  /** Private ones may be among the pictures that this phone keeps. */
+  readonly formerPictures: LeftBehind;
+  readonly #formerCookies: LeftBehind;
 
   readonly #stage = signal<AppStage>('starting');
   readonly #beginsUnseen = signal(false);
@@ -94,8 +98,6 @@ export class AppController {
   #isInSteps = false;
   #hasOpenStep = false;
   #wasUpdateOffered = false;
-  #areCookiesCleared = true;
-  #clearing: Promise<void> | undefined;
   #isLeaving = false;
 
   constructor(deps: AppDependencies) {
@@ -105,10 +107,19 @@ export class AppController {
       httpClient,
       clock,
       hosts: new ServiceHosts(deps.service, clock),
-      tokens: new TokenStore(secureStorage, (reason) => void this.#followEnd(reason)),
+      tokens: new TokenStore(
+        secureStorage,
+        (reason) => void this.#followEnd(reason),
+        () => {
+          this.formerPictures.note();
+          this.#formerCookies.note();
+        },
+      ),
     });
     this.accounts = new AccountState(this.api);
     this.lastVisit = new LastVisit(startNote);
+    this.formerPictures = new LeftBehind(secureStorage, 'pictures');
+    this.#formerCookies = new LeftBehind(secureStorage, 'cookies');
     this.#link = new KeptLink(deps);
   }
 
@@ -183,14 +194,16 @@ export class AppController {
 
   async #findOutWhoIsThere(): Promise<void> {
     const { tokens } = this.api;
-    const session = tokens.read();
-    await rememberDraftOwner(this.deps.secureStorage, session);
+    const session = await tokens.read();
+    if (session?.userId !== undefined) await dropDraftsOfOthers(this.deps, session.userId);
     // Clears why the last session ended: a guest's requests would fail with that reason.
-    if (!(await session) && tokens.endReason) await tokens.end();
+    if (!session && tokens.endReason) await tokens.end();
   }
 
   /** Goes on with the configuration from the service. */
   async #goOn(reply: JsonObject): Promise<void> {
+    // Not only before a page of the app: a link to the service may also open in the browser, where nobody asks.
+    void this.ensureCookiesCleared();
     const hasBegun = this.#beginsUnseen.peek();
     const next = batch(() => this.#findNext(reply));
     this.lastVisit.keep('config', reply);
@@ -320,7 +333,8 @@ export class AppController {
     const { session } = this.api.tokens;
     await dropDraftsOfOthers(this.deps, account?.uid);
     // The new web session must not be wiped with the old cookies.
-    await this.clearWebCookies();
+    this.#formerCookies.note();
+    await this.ensureCookiesCleared();
     // If the code of the steps can't be loaded now, they open over the main screen.
     const goThroughSteps = await loadSteps?.(nextPath).catch(() => undefined);
     // Meanwhile the user may have gone on as a guest.
@@ -382,31 +396,15 @@ export class AppController {
       await endSession();
     } finally {
       this.#isLeaving = false;
-      const clearing = this.clearWebCookies();
+      const clearing = this.ensureCookiesCleared();
       this.#enterSession('login');
       await clearing;
     }
   }
 
-  /** Cookies that could not be removed are remembered: no page loads before they are gone. */
-  async clearWebCookies(): Promise<boolean> {
-    this.#areCookiesCleared = false;
-    return this.ensureCookiesCleared();
-  }
-
-  async ensureCookiesCleared(): Promise<boolean> {
-    if (this.#areCookiesCleared) return true;
-    // One at a time: a late one would take the cookies of the next session too.
-    this.#clearing ??= this.deps.clearWebCookies().finally(() => {
-      this.#clearing = undefined;
-    });
-    try {
-      await this.#clearing;
-      this.#areCookiesCleared = true;
-    } catch {
-      // asked again before the next page
-    }
-    return this.#areCookiesCleared;
+  /** False when a former user may still be signed in to the web pages: then none may open. */
+  ensureCookiesCleared(): Promise<boolean> {
+    return this.#formerCookies.clear(() => this.deps.clearWebCookies());
   }
 
   /** A path that may not be opened is dropped without a word. */

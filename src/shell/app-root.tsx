@@ -145,8 +145,9 @@ function followStages(controller: AppController, images: ImageLoader): () => voi
     // Pages that opened together with the first screen stay, such as that of a link.
     if (last) layers.closeAll();
     last = place;
-    if (stage === 'login') void images.clearAll();
-    if (stage === 'login' || stage === 'main') void showNotices(controller);
+    if (stage !== 'login' && stage !== 'main') return;
+    void controller.formerPictures.clear(() => images.clearAll());
+    void showNotices(controller);
   });
 }
 

@@ -37,6 +37,36 @@ test.each([
   await expect.poll(() => images.addressInMemory(picture)).toBeUndefined();
 });
 
+test('the next user gets no picture of the last one from this phone, though it ended the app as that was signed out', async () => {
+  const phone = new TestPhone(() => ({ json: { ok: true, features: { guest_browse: true } } }));
+  phone.storage.values.set('privacy_consent_v1', '1');
+  phone.storage.values.set('app_tokens_production', storedForm(testTokens(phone, 'first')));
+  const picture = new URL('https://www.tavlo.test/private.jpg');
+  /** Starts the app, in which the service gives this user's picture. */
+  const startFor = async (user: number) => {
+    const controller = new AppController(phone.deps);
+    const fetch = async () => new Uint8Array([user]);
+    const images = new ImageLoader(fetch, phone.cache, undefined, controller.formerPictures);
+    showView(<AppRoot controller={controller} images={images} />);
+    await controller.start();
+    return { controller, picture: [...((await images.load(picture)) as Uint8Array)] };
+  };
+  const { controller } = await startFor(1);
+  expect((await startFor(2)).picture).toEqual([1]);
+
+  const clear = phone.cache.clear.bind(phone.cache);
+  phone.cache.clear = () => new Promise(() => {});
+  await controller.logout();
+  expect((await startFor(2)).picture).toEqual([2]);
+  phone.cache.clear = () => Promise.reject(new Error('locked'));
+  expect((await startFor(3)).picture).toEqual([3]);
+  phone.cache.clear = clear;
+  expect((await startFor(4)).picture).toEqual([4]);
+  // From then on this phone keeps pictures again.
+  let user = 4;
+  await expect.poll(async () => (await startFor(++user)).picture[0] === user).toBe(false);
+});
+
 const config = (features = {}, more = {}) => ({
   json: { ok: true, features: { native_home: true, ...features }, ...more },
 });

@@ -12,13 +12,6 @@ const ownerKey = 'draft_owner_v1';
 /** The id of the user who is signed in in this window. Another window may already have another user. */
 const owners = new WeakMap<SecureStorage, string>();
 
-/** Call it when the app starts: where a `session` is stored, the stored owner of the drafts is its user. */
-export async function rememberDraftOwner(storage: SecureStorage, session: Promise<unknown>): Promise<void> {
-  const reading = storage.read(ownerKey).catch(() => undefined);
-  const [owner, found] = await Promise.all([reading, session]);
-  if (owner && found) owners.set(storage, owner);
-}
-
 /** How often the drafts were deleted because another user signed in. */
 const changesOfOwner = new WeakMap<SecureStorage, number>();
 
@@ -201,8 +194,9 @@ export class MiniAppDraftStore {
 export const lastPlaceKey = 'photo_calendar_v1';
 
 /**
- * Call it at each sign-in. Drafts hold clients' names and figures, unfinished uploads hold photos, and the last place
- * may be a home. They stay for the same user, and are deleted when another one signs in, or one whose id is unknown.
+ * Call it at each sign-in, and at each start with a session: the phone may have ended the app before this was done.
+ * Drafts hold clients' names and figures, unfinished uploads hold photos, and the last place may be a home. They stay
+ * for the same user, and are deleted when another one signs in, or one whose id is unknown.
  */
 export async function dropDraftsOfOthers(
   { journal, secureStorage: storage }: Pick<AppDependencies, 'journal' | 'secureStorage'>,

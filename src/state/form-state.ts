@@ -6,7 +6,7 @@ import type { SignedInClient } from './per-session.ts';
 import { ScreenState } from './screen-state.ts';
 
 /** Shows why a request has failed whose page the user has left since. */
-export function tellWhoLeft(asker: Session, { message }: ApiError): void {
+export function tellWhoLeft(asker: Session, { message }: Pick<ApiError, 'message'>): void {
   // Another user may have signed in since: it was not their request.
   if (!asker.over.aborted) showSnackMessage(message);
 }

@@ -1,4 +1,4 @@
-import { fetchLinkedImage } from '../images/fetch-image.ts';
+import { fetchLinkedAppImage } from '../images/fetch-image.ts';
 import type { ApiClient } from '../net/api-client.ts';
 import { ApiError } from '../net/api-error.ts';
 import { type FormFields, type UploadFile, uploadMultipart } from '../net/multipart-upload.ts';
@@ -118,11 +118,11 @@ export class UploadApi {
   }
 
   fetchDraftFile(id: string, scope: RequestScope = {}): Promise<Uint8Array<ArrayBuffer>> {
-    return fetchLinkedImage(this.#api, draftPath(id, '/file'), scope);
+    return fetchLinkedAppImage(this.#api, draftPath(id, '/file'), scope);
   }
 
   fetchDraftLighting(id: string, scope: RequestScope = {}): Promise<Uint8Array<ArrayBuffer>> {
-    return fetchLinkedImage(this.#api, draftPath(id, '/lighting'), scope);
+    return fetchLinkedAppImage(this.#api, draftPath(id, '/lighting'), scope);
   }
 
   /** Returns the diagram's address. */

@@ -22,7 +22,8 @@ export class PictureCacheState extends ScreenState {
   }
 
   async clearImageCache(): Promise<void> {
-    await this.#images.clearAll();
+    // If that fails, the size says so.
+    await this.#images.clearAll().catch(() => {});
     await this.refreshCacheSize();
   }
 }

@@ -9,6 +9,9 @@ import { formatRelativeTime, parseServiceTime } from './service-times.ts';
 import { SignedInDevicesState } from './signed-in-devices-state.ts';
 import { refused, testSettingsApp } from './test-app.ts';
 
+const said = vi.hoisted(() => [] as string[]);
+vi.mock('../../ui/layers/messages.tsx', () => ({ showSnackMessage: (text: string) => void said.push(text) }));
+
 test('a new password goes out as typed and brings the session new tokens', async () => {
   const tokens = { access_token: 'fresh', refresh_token: 'r' };
   const { app, changes, tokens: store } = await testSettingsApp(() => ({ json: { ok: true, tokens } }));
@@ -306,6 +309,15 @@ test('a device that is signed out leaves the list, also when that cannot be load
   await page.signOutDevice(page.reply.value![0]!);
   expect([page.reply.value?.map(({ id }) => id), page.errorText.value]).toEqual([[2], '']);
   page.close();
+});
+
+test('who leaves the list of devices hears that one may still be signed in', async () => {
+  const { app } = await testSettingsApp(() => lost);
+  const page = new SignedInDevicesState(app);
+  const leaving = page.signOutDevice(parseSignedInDevice({ device_id: 4001 }));
+  page.close();
+  await leaving;
+  expect(said.slice(-1)).toEqual(['那台设备可能还登录着，请再退出一次。']);
 });
 
 test('a device that is signed out leaves the list; an ended session asks for nothing more', async () => {

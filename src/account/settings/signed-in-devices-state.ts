@@ -1,6 +1,8 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
+import type { Session } from '../../net/session.ts';
+import { tellWhoLeft } from '../../state/form-state.ts';
 import { PageState } from '../../state/page-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import type { SignedInDevice } from './security-records.ts';
@@ -11,6 +13,7 @@ type DevicesApp = Pick<AppScope, 'api' | 'endSessionWithMessage'>;
 /** Where the account is signed in. */
 export class SignedInDevicesState extends PageState<readonly SignedInDevice[]> {
   readonly #api: SettingsApi;
+  readonly #session: Session;
   readonly #leaving = signal<readonly number[]>([]);
   /** The ids of those that are being signed out. */
   readonly leaving: ReadonlySignal<readonly number[]> = this.#leaving;
@@ -21,6 +24,7 @@ export class SignedInDevicesState extends PageState<readonly SignedInDevice[]> {
       return error.isSessionEnded;
     });
     this.#api = new SettingsApi(app.api);
+    this.#session = app.api.tokens.session;
   }
 
   protected fetch(): Promise<readonly SignedInDevice[]> {
@@ -45,6 +49,7 @@ export class SignedInDevicesState extends PageState<readonly SignedInDevice[]> {
       const isKnown = error instanceof ApiError;
       isSessionOver = isKnown && (await this.recover(error));
       if (!isSessionOver && this.isShown) this.showError(isKnown ? error.message : '操作失败，请稍后重试');
+      if (!this.isShown) tellWhoLeft(this.#session, { message: '那台设备可能还登录着，请再退出一次。' });
       if (!isKnown) throw error;
     } finally {
       this.#leaving.value = this.#leaving.value.filter((other) => other !== id);

@@ -113,7 +113,10 @@ test('who comes back sees what another phone has made of the works; without an a
   ]);
   isDown = true;
   await state.comeBack();
-  expect([state.loader.failureOf(b!), said]).toEqual(['', []]);
+  state.show(-1);
+  await tick();
+  expect([a, b].map((work) => state.loader.failureOf(work!))).toEqual(['', '']);
+  expect(said).toEqual([]);
 });
 
 test('what the service refuses goes back on the work that was tapped, also when its details come meanwhile', async () => {

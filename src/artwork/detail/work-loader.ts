@@ -68,7 +68,7 @@ export class WorkLoader extends ScreenState {
    * True once the work's details have loaded. Calls made meanwhile share the request and its error message.
    * `isKnown`: the details are on display already, and stay when the request fails.
    */
-  load(work: Work, isKnown = false): Promise<boolean> {
+  load(work: Work, isKnown = this.isLoaded(work)): Promise<boolean> {
     const running = this.#loading.get(work);
     if (running) return running;
     const loading = this.#load(work, isKnown).finally(() => {
@@ -104,14 +104,14 @@ export class WorkLoader extends ScreenState {
    */
   async follow(work: Work): Promise<void> {
     this.#asked.clear();
-    await this.load(work, this.isLoaded(work));
+    await this.load(work);
   }
 
   /** Asks anew for the work's details, which have changed. */
   async reload(work: Work): Promise<void> {
     this.#loading.delete(work);
     this.#asked.delete(`detail ${work.imageId}`);
-    await this.load(work);
+    await this.load(work, false);
   }
 
   /** After a sign-in everything has to load again. */

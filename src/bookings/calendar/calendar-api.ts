@@ -16,36 +16,36 @@ const feedPath = '/api/bookings/calendar/feed';
 
 /** The requests of the booking calendar. */
 export class CalendarApi {
-  readonly #client: ApiClient;
+  readonly client: ApiClient;
 
   constructor(client: ApiClient) {
-    this.#client = client;
+    this.client = client;
   }
 
   /** Everything that stands on the days from the first to the last, both included. */
   async fetchCalendar(start: string, end: string, signal?: AbortSignal): Promise<CalendarReply> {
     const options = { query: { start, end }, signal };
-    return readCalendar(await this.#client.requestJson('GET', '/api/bookings/calendar', options));
+    return readCalendar(await this.client.requestJson('GET', '/api/bookings/calendar', options));
   }
 
   saveCalendarView(view: CalendarView): Promise<JsonObject> {
-    return this.#client.requestJson('PUT', '/api/app/v1/bookings/calendar/view', { body: { view } });
+    return this.client.requestJson('PUT', '/api/app/v1/bookings/calendar/view', { body: { view } });
   }
 
   async fetchCalendarSettings(signal?: AbortSignal): Promise<CalendarSettings> {
-    return readCalendarSettings(await this.#client.requestJson('GET', settingsPath, { signal }));
+    return readCalendarSettings(await this.client.requestJson('GET', settingsPath, { signal }));
   }
 
   /** Gives the settings after the change; what the reply leaves out is taken from `known`. */
   async saveCalendarSettings(choice: ReminderChoice, known = usualSettings): Promise<CalendarSettings> {
     const body = { deliver_days_before: choice.deliverDaysBefore, shoot_reminder: choice.shootReminder };
-    const reply = await this.#client.requestJson('PUT', settingsPath, { body });
+    const reply = await this.client.requestJson('PUT', settingsPath, { body });
     return readCalendarSettings(reply, { ...known, ...choice });
   }
 
   /** Reads, renews or ends the address that a phone's own calendar subscribes to. */
   async calendarFeedRequest(method: 'GET' | 'POST' | 'DELETE', signal?: AbortSignal): Promise<FeedSettings> {
-    const reply = await this.#client.requestJson(method, feedPath, { signal });
+    const reply = await this.client.requestJson(method, feedPath, { signal });
     // Without an address GET may leave out `feed`. After a change a reply without it says nothing: `recordOf`
     // throws.
     return readFeedSettings(method === 'GET' ? asJsonMap(reply.feed) : recordOf(reply, 'feed'));

@@ -55,12 +55,12 @@ export class CalendarData extends ScreenState {
     return this.#days.value?.get(day) ?? nothingOnDay;
   }
 
-  /** Loads these days. Until then it shows them as they were loaded last. */
-  show(range: DayRange): Promise<void> {
+  /** Loads these days. Until then it shows them as they were loaded last; if `isQuiet`, also after a failure. */
+  show(range: DayRange, isQuiet = false): Promise<void> {
     this.#wanted = range;
     const shown = this.#loaded.value;
     if (!shown || keyOf(shown.range) !== keyOf(range)) this.#loaded.value = this.#known.get(keyOf(range));
-    return this.#refresh();
+    return isQuiet ? this.#follow() : this.#refresh();
   }
 
   /** Preloads days that the user may turn to next. */
@@ -89,7 +89,7 @@ export class CalendarData extends ScreenState {
     return this.#loaded.peek() && !this.hasJustBegun('calendar', leftAt) ? this.#follow() : undefined;
   }
 
-  /** Loads again after a change elsewhere. A failure is retried without a message. */
+  /** Loads again without being asked. A failure is retried without a message. */
   #follow(): Promise<void> {
     return this.#refresh(async (error) => {
       const isQuiet = this.#loaded.value && error instanceof ApiError && !error.isSessionEnded;

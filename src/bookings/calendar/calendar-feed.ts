@@ -1,3 +1,4 @@
+import { tellWhoLeft } from '../../state/form-state.ts';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import type { CalendarApi } from './calendar-api.ts';
@@ -38,6 +39,7 @@ export class CalendarFeed extends KeptSettings<FeedSettings> {
       const question = { message: confirmText, confirmLabel: '继续', confirmTestId: 'cal-feed-ok' };
       if (!(await showConfirmDialog(question))) return;
     }
+    const { session } = this.#api.client.tokens;
     await this.#tell(async () => {
       // Another phone may have created an address since: it is shown first, so that it is not replaced or
       // ended unseen.
@@ -50,6 +52,9 @@ export class CalendarFeed extends KeptSettings<FeedSettings> {
       if (method === 'DELETE') return '已停用订阅链接';
       return before?.enabled ? '已重置，旧链接已失效' : '已生成订阅链接';
     });
+    // Whoever has left the calendar believes that nobody reads it any more.
+    if (method === 'DELETE' && !this.isShown && this.settings.peek()?.enabled !== false)
+      tellWhoLeft(session, { message: '日历的订阅链接可能还有效，请再停用一次。' });
   }
 
   /** The present address, for copying; empty when there is none, or the service is out of reach. */

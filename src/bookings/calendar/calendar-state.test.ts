@@ -175,6 +175,29 @@ test('a change made elsewhere comes in without a word as soon as the network all
   expect(said).toEqual([]);
 });
 
+test('a calendar that wakes on a new day without a network gets the entries as soon as it can', async () => {
+  const entry = { todo_id: 1, date: '2026-05-02' };
+  const service = { isThere: true, todos: [] as JsonObject[] };
+  const tokens = { access_token: 'new', refresh_token: 'newer' };
+  const answer = (json: JsonObject): TestAnswer => (service.isThere ? { json } : { fault: 'socket' });
+  const { state, phone } = await openCalendar({
+    calendar: () => answer({ ok: true, todos: service.todos }),
+    refresh: () => answer({ ok: true, ...tokens }),
+  });
+  await state.reload();
+  Object.assign(service, { isThere: false, todos: [entry] });
+  phone.now = Date.parse('2026-05-02T08:00:00+08:00');
+  const following = state.comeBack();
+  for (const resumed of phone.resumed) resumed();
+  await following;
+  expect(state.selectedDay.value).toBe('2026-05-02');
+  await vi.advanceTimersByTimeAsync(1000);
+  service.isThere = true;
+  await vi.advanceTimersByTimeAsync(5000);
+  await vi.waitFor(() => expect(state.entriesForDay('2026-05-02').todos).toHaveLength(1));
+  expect(said).toEqual([]);
+});
+
 test('a load that failed says why in place of the view; the next one clears it', async () => {
   const answers: TestAnswer[] = [{ status: 500, json: { message: '忙' } }, { json: { ok: true } }];
   const { state } = await openCalendar({ calendar: () => answers.shift()! });
@@ -331,6 +354,21 @@ test('an address that another phone has made stays in use, and it is the one tha
   await state.feed.stop();
   expect([service.enabled, said.at(-1)]).toEqual([false, '已停用订阅链接']);
   expect([await state.feed.present(), state.feed.isEnabled]).toEqual(['', false]);
+});
+
+test('who stops the subscription and leaves the calendar hears that it may go on', async () => {
+  const { state } = await openCalendar({
+    feed: ({ method }) =>
+      method === 'DELETE'
+        ? { status: 500, json: {} }
+        : { json: { ok: true, feed: { enabled: true, url: 'x' } } },
+  });
+  await state.startUp();
+  await vi.waitFor(() => expect(state.feed.isEnabled).toBe(true));
+  const stopping = state.feed.stop();
+  state.close();
+  await stopping;
+  expect(said).toEqual(['日历的订阅链接可能还有效，请再停用一次。']);
 });
 
 test('who comes back sees the address that another phone has made, unless one was made here since', async () => {

@@ -93,7 +93,7 @@ export class BookingCalendarState extends ScreenState {
     this.#place = signal({ viewMode: 'month', anchorDay: day, selectedDay: day, pickedTime: '' });
     this.#panelMonth.value = monthStart(day);
     // After midnight the calendar moves on to the new day: new entries would still get the old one.
-    this.register(this.time.leadOn(this.selectedDay, () => this.goToToday()));
+    this.register(this.time.leadOn(this.selectedDay, () => this.goToToday({ isQuiet: true })));
   }
 
   /** The entries of a day, without the layers that are switched off. */
@@ -167,10 +167,13 @@ export class BookingCalendarState extends ScreenState {
     await Promise.all([this.data, this.feed, this.reminders].map((part) => part.comeBack(leftAt)));
   }
 
-  /** Loads the entries for the view again; the list starts again with today. */
-  async reload(): Promise<void> {
+  /**
+   * Loads the entries for the view again; the list starts again with today. `isQuiet`: nobody asked for it, so that
+   * a failure is retried without a message.
+   */
+  async reload({ isQuiet = false } = {}): Promise<void> {
     const { viewMode, anchorDay, selectedDay } = this.#place.value;
-    if (viewMode === 'list') return this.loadListWindow();
+    if (viewMode === 'list') return this.data.show(listWindow(this.time.today.value), isQuiet);
     const range = this.visibleRange.value;
     batch(() => {
       if (!isWithin(selectedDay, viewMode === 'month' ? monthWeeks(anchorDay) : range)) {
@@ -178,7 +181,7 @@ export class BookingCalendarState extends ScreenState {
       }
       this.#panelMonth.value = monthStart(anchorDay);
     });
-    await this.data.show(range);
+    await this.data.show(range, isQuiet);
     void this.#prepareNeighbours();
   }
 
@@ -193,9 +196,9 @@ export class BookingCalendarState extends ScreenState {
     }
   }
 
-  /** The list from today on, or more of it before its first or after its last day. */
-  loadListWindow(direction: '' | 'past' | 'future' = ''): Promise<void> {
-    return direction ? this.data.extend(direction) : this.data.show(listWindow(this.time.today.value));
+  /** More of the list, before its first or after its last day. */
+  loadListWindow(direction: 'past' | 'future'): Promise<void> {
+    return this.data.extend(direction);
   }
 
   setViewMode(viewMode: CalendarView): void {
@@ -221,10 +224,10 @@ export class BookingCalendarState extends ScreenState {
     void preference.save(api, view);
   }
 
-  goToToday(): void {
+  goToToday(how?: { readonly isQuiet: boolean }): void {
     const today = this.time.today.value;
     this.#go({ anchorDay: today, selectedDay: today });
-    void this.reload();
+    void this.reload(how);
   }
 
   /** Goes to a day of the mini month. From the list it opens the day view, without saving that choice. */

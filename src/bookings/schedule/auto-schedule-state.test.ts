@@ -244,6 +244,31 @@ test('another arrangement avoids the one shown; a plain one begins anew', async 
   ]);
 });
 
+test('an arrangement stays whatever is planned for guests who are no longer there, and their picks stay too', async () => {
+  const { open, sent, stored, service, bookings } = await openSheet({
+    'POST preview': () => ({ json: { ok: true, ...arrangement } }),
+  });
+  // The third is cancelled, the fourth was moved to the other day, and nobody knows the ninth any more.
+  stored.set(days[0]!, { slots, choices: { 1: [0, 1], 2: [0], 3: [1], 4: [0], 9: [1] } });
+  const state = await open();
+  await state.runPreview();
+  await state.comeBack();
+  expect(state.preview.value).toBeDefined();
+  await state.runPreview(true);
+  expect(sent('preview').at(-1)).toMatchObject({ avoid: { 1: 0 } });
+
+  state.plan.toggleSlot(state.plan.guests.value[1]!, 1);
+  await settle(600);
+  expect(stored.get(days[0]!)!.choices).toEqual({ 1: [0, 1], 2: [0, 1], 3: [1], 4: [0], 9: [1] });
+  // A guest who is cancelled while the sheet is open is gone from the service's plan.
+  service.orders = orders.filter(({ id }) => id !== 2);
+  bookings.value = service.orders;
+  await state.runPreview();
+  stored.set(days[0]!, { slots, choices: { 1: [0, 1] } });
+  await state.comeBack();
+  expect(state.preview.value).toBeDefined();
+});
+
 test('a preview of slots that have changed since is not shown', async () => {
   const reply = deferred<TestAnswer>();
   const { state } = await openSheet({ 'POST preview': () => reply.promise });

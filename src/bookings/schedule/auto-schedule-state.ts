@@ -211,8 +211,10 @@ export class AutoScheduleState extends ScreenState {
     this.#showNews(await this.newest('draft', this.#fetchNews));
   }
 
-  readonly #fetchNews = (signal: AbortSignal) =>
-    this.#options.drafts.follow(this.#selectedDay.peek(), signal);
+  readonly #fetchNews = (signal: AbortSignal) => {
+    const guests = new Set(this.ordersForDay.map(({ id }) => String(id)));
+    return this.#options.drafts.follow(this.#selectedDay.peek(), guests, signal);
+  };
 
   #showNews(draft: KeptDraft | undefined): void {
     if (!draft) return;

@@ -16,12 +16,12 @@ export interface DayPlan {
 const nameOf = ({ start, end }: ClockSlot) => `${start}-${end}`;
 const pickOf = (guest: string, slot: string) => `${guest} ${slot}`;
 
-export function planOf({ slots, choices }: Omit<ScheduleDraft, 'date'>): DayPlan {
+/** The plan for all guests, or for these alone. */
+export function planOf({ slots, choices }: Omit<ScheduleDraft, 'date'>, only?: ReadonlySet<string>): DayPlan {
   const names = slots.map(nameOf);
-  const picks = Object.entries(choices).flatMap(([guest, places]) =>
-    places.map((place) => pickOf(guest, names[place]!)),
-  );
-  return { slots: new Set(names), guests: new Set(Object.keys(choices)), picks: new Set(picks) };
+  const guests = Object.keys(choices).filter((guest) => !only || only.has(guest));
+  const picks = guests.flatMap((guest) => choices[guest]!.map((place) => pickOf(guest, names[place]!)));
+  return { slots: new Set(names), guests: new Set(guests), picks: new Set(picks) };
 }
 
 /** The plan as the service takes it. Where merged slots overlap, those of `typed` win. */

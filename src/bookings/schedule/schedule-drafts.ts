@@ -100,15 +100,23 @@ export class ScheduleDrafts {
     if (!this.isWaiting(draft.date)) this.#shown.set(draft.date, draft);
   }
 
-  /** Saves waiting changes, then gives the day if another phone has changed it. */
-  async follow(date: string, closed: AbortSignal): Promise<KeptDraft | undefined> {
+  /**
+   * Saves waiting changes, then gives the day if another phone has changed it for these guests. The saved plan also
+   * keeps the picks of guests who are cancelled or come on another day.
+   */
+  async follow(
+    date: string,
+    guests: ReadonlySet<string>,
+    closed: AbortSignal,
+  ): Promise<KeptDraft | undefined> {
     await this.#queue.flush();
     await this.#saving.catch(() => {});
     const shown = this.#shown.get(date);
     const draft = await this.#fetch(date, closed);
     // The user has changed the day during the request: the reply is older than that.
     if (this.isWaiting(date) || this.#shown.get(date) !== shown) return undefined;
-    const isNews = draft.isSaved && shown !== undefined && !isSamePlan(planOf(draft), planOf(shown));
+    const isNews =
+      draft.isSaved && shown !== undefined && !isSamePlan(planOf(draft, guests), planOf(shown, guests));
     return isNews ? draft : undefined;
   }
 

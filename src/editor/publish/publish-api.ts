@@ -3,7 +3,7 @@ import { fetchImagePage, listPageOf } from '../../artwork/image-page.ts';
 import type { Work } from '../../artwork/work.ts';
 import { worksOf } from '../../artwork/work-store.ts';
 import { aiPatienceMs } from '../../billing/ai-patience.ts';
-import { fetchLinkedImageBytes } from '../../images/fetch-image.ts';
+import { fetchLinkedMediaImage } from '../../images/fetch-image.ts';
 import type { ApiClient } from '../../net/api-client.ts';
 import type { ListPage } from '../../state/paged-list.ts';
 import { asJsonMapList, type JsonObject } from '../../values/json.ts';
@@ -32,7 +32,7 @@ export class PublishApi implements WorkAccess {
 
   /** Loads a picture without the cache, so that nothing of the editor is stored on the phone. */
   fetchBytes(link: string): Promise<Uint8Array<ArrayBuffer>> {
-    return fetchLinkedImageBytes(this.client, link);
+    return fetchLinkedMediaImage(this.client, link);
   }
 
   /** The user's public works. */

@@ -1,6 +1,7 @@
 import { validateInAppPath } from '../../net/in-app-path.ts';
 import { type JsonObject, textOrEmpty } from '../../values/json.ts';
 import type { NotificationGroup } from './notification-groups.ts';
+import { type DeedKind, type MessageKind, ofKind } from './notification-kinds.ts';
 
 export interface NotificationSpan {
   readonly text: string;
@@ -38,8 +39,7 @@ function bookingPath({ link }: JsonObject): string {
   return validateInAppPath(path) ?? '/mini-apps/bookings/calendar';
 }
 
-/** Messages of the service itself, by kind. */
-const serviceKinds: Readonly<Record<string, (lead: JsonObject) => NotificationContent>> = {
+const messages = {
   archive_notice: (lead) => serviceContent(lead, '无损原图提醒', '去取回', '/original-archive'),
   photo_alert(lead) {
     const link = textOrEmpty(lead.link);
@@ -58,7 +58,7 @@ const serviceKinds: Readonly<Record<string, (lead: JsonObject) => NotificationCo
   },
   booking_reminder: (lead) =>
     serviceContent(lead, '排单提醒', '打开日历', doneOr(lead.fixed, bookingPath(lead))),
-};
+} satisfies Record<MessageKind | 'archive_notice', (lead: JsonObject) => NotificationContent>;
 
 const doneOr = (fixed: unknown, path: string) => (fixed === true ? undefined : path);
 
@@ -77,7 +77,8 @@ const wordsOf = (title: string, body: unknown): NotificationSpan[] => [
   { text: ` ${textOrEmpty(body)}` },
 ];
 
-const deeds: Readonly<Record<string, (lead: JsonObject) => string>> = {
+const deeds: Readonly<Record<DeedKind, (lead: JsonObject) => string>> = {
+  like: () => '点赞了你的作品',
   follow: () => '关注了你',
   favorite: () => '收藏了你的作品',
   queue_share: ({ queue_name }) => `把例图队列「${textOrEmpty(queue_name)}」共享给了你`,
@@ -85,8 +86,8 @@ const deeds: Readonly<Record<string, (lead: JsonObject) => string>> = {
 
 export function contentOf(group: NotificationGroup): NotificationContent {
   const { kind, lead, members } = group;
-  const ofService = Object.hasOwn(serviceKinds, kind) ? serviceKinds[kind] : undefined;
-  if (ofService) return ofService(lead);
+  const message = ofKind(messages, kind);
+  if (message) return message(lead);
   const trailing = trailingOf(group);
   const path = trailing && 'path' in trailing ? trailing.path : pathOfActor(lead);
   // A kind that this version doesn't know may come from the service and not from a user: it has a text of its
@@ -101,7 +102,7 @@ export function contentOf(group: NotificationGroup): NotificationContent {
     if (!people.has(id)) people.set(id, member);
   }
   const actors = [...people.values()];
-  const deed = (Object.hasOwn(deeds, kind) && deeds[kind]?.(lead)) || '点赞了你的作品';
+  const deed = (ofKind(deeds, kind) ?? deeds.like)(lead);
   const [first, second] = actors.map((actor) => ({ text: actorDisplayName(actor), bold: true }));
   const names = second ? [first!, { text: '、' }, second] : [first!];
   const rest = { text: actors.length > 2 ? ` 等 ${actors.length} 人${deed}` : ` ${deed}` };

@@ -5,6 +5,7 @@ import appIcon from '../../ui/look/tavlo-app.svg';
 import { MediaImageView } from '../../ui/pictures/images.tsx';
 import { type JsonObject, textOrEmpty } from '../../values/json.ts';
 import { actorDisplayName, type NotificationSpan, pathOfActor } from './notification-content.ts';
+import { type DeedKind, ofKind } from './notification-kinds.ts';
 import css from './notification-parts.module.css';
 
 interface NotificationRowProps {
@@ -50,7 +51,7 @@ export function AppIconTile() {
   );
 }
 
-const badges: Readonly<Record<string, { colour: string; icon: readonly string[]; filled: boolean }>> = {
+const badges: Readonly<Record<DeedKind, { colour: string; icon: readonly string[]; filled: boolean }>> = {
   like: { colour: 'var(--liked)', icon: icons.heart, filled: true },
   favorite: { colour: '#f2b728', icon: icons.star, filled: true },
   follow: { colour: 'var(--ink)', icon: ['c:12,8,4', 'p:M4 21c1-4 4.5-6 8-6s7 2 8 6'], filled: false },
@@ -69,7 +70,7 @@ interface ActorsProps {
 
 /** The first two users who did it, with an icon for what they did. */
 export function NotificationActorAvatars({ actors, kind, openLink }: ActorsProps) {
-  const { colour, icon, filled } = (Object.hasOwn(badges, kind) && badges[kind]) || badges.like!;
+  const { colour, icon, filled } = ofKind(badges, kind) ?? badges.like;
   const shown = actors.slice(0, 2);
   return (
     <div class={`${css.avatars} ${shown.length > 1 ? css.pair : ''}`}>

@@ -1,14 +1,15 @@
+import { type NotificationCategory, notificationCategories } from './notification-kinds.ts';
 import type { UnreadSummary } from './unread-summary.ts';
 
 interface NotificationTab {
   readonly key: string;
   readonly label: string;
   /** The categories whose events it shows; the announcements come with the summary. */
-  readonly categories: readonly string[];
+  readonly categories: readonly NotificationCategory[];
 }
 
 export const notificationTabs: readonly NotificationTab[] = [
-  { key: 'all', label: '全部', categories: ['engagement', 'follows', 'reminders', 'alerts'] },
+  { key: 'all', label: '全部', categories: notificationCategories },
   { key: 'engagement', label: '点赞收藏', categories: ['engagement'] },
   { key: 'follows', label: '关注', categories: ['follows'] },
   { key: 'reminders', label: '提醒', categories: ['reminders'] },

@@ -1,4 +1,5 @@
 import { asJsonMap, asJsonMapList, type JsonObject, jsonIntOr } from '../../values/json.ts';
+import { type NotificationKind, notificationCategories, notificationKinds } from './notification-kinds.ts';
 
 /** The user's unread notifications. */
 export interface UnreadSummary {
@@ -9,35 +10,35 @@ export interface UnreadSummary {
   readonly announcements: readonly JsonObject[];
 }
 
-const countOf = (stats: JsonObject, name: string) => jsonIntOr(stats[`new_received_${name}`], 0);
+const sumOf = (numbers: readonly number[]) => numbers.reduce((sum, number) => sum + number, 0);
+
+/** How many events of each kind in a category are unread. */
+function unreadByKind(wanted: string, stats: JsonObject): [kind: string, count: number][] {
+  const countOf = (counter: string) => Math.max(jsonIntOr(stats[`new_received_${counter}`], 0), 0);
+  const reminders = countOf('reminders');
+  const ofBookings = Math.min(countOf('booking_reminders'), reminders);
+  const parts: Partial<Record<NotificationKind, number>> = {
+    tag_reminder: reminders - ofBookings,
+    booking_reminder: ofBookings,
+  };
+  return notificationKinds
+    .filter(({ category }) => category === wanted)
+    .map(({ kind, counter }) => [kind, parts[kind] ?? countOf(counter)]);
+}
 
 export function parseUnreadSummary(reply: JsonObject): UnreadSummary {
   const stats = asJsonMap(reply.stats);
-  const counts = {
-    engagement: countOf(stats, 'likes') + countOf(stats, 'favorites'),
-    follows: countOf(stats, 'follows') + countOf(stats, 'queue_shares'),
-    reminders: countOf(stats, 'reminders'),
-    alerts: countOf(stats, 'photo_alerts'),
-  };
-  return { stats, counts, announcements: asJsonMapList(reply.announcements) };
+  const counts = notificationCategories.map((category) => [
+    category,
+    sumOf(unreadByKind(category, stats).map(([, count]) => count)),
+  ]);
+  return { stats, counts: Object.fromEntries(counts), announcements: asJsonMapList(reply.announcements) };
 }
 
-export const unreadTotal = ({ counts }: UnreadSummary): number =>
-  Object.values(counts).reduce((sum, count) => sum + count, 0);
+export const unreadTotal = ({ counts }: UnreadSummary): number => sumOf(Object.values(counts));
 
 /** Tells the service how many events of each kind in a category are new to the user. */
-export function freshCountsText(category: string, stats: JsonObject): string {
-  const count = (name: string) => Math.max(countOf(stats, name), 0);
-  const reminders = count('reminders');
-  // The reminders are a total: those of the booking ledger are among them.
-  const ofBookings = Math.min(count('booking_reminders'), reminders);
-  const kinds: Record<string, Record<string, number>> = {
-    alerts: { photo_alert: count('photo_alerts') },
-    follows: { follow: count('follows'), queue_share: count('queue_shares') },
-    reminders: { tag_reminder: reminders - ofBookings, booking_reminder: ofBookings },
-    engagement: { like: count('likes'), favorite: count('favorites') },
-  };
-  return Object.entries(kinds[category] ?? {})
-    .map(([kind, number]) => `${kind}:${number}`)
+export const freshCountsText = (category: string, stats: JsonObject): string =>
+  unreadByKind(category, stats)
+    .map(([kind, count]) => `${kind}:${count}`)
     .join(',');
-}

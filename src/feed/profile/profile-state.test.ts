@@ -95,6 +95,16 @@ test.each([
   },
 );
 
+test('what was looked at meanwhile stands in the history as soon as that is chosen', async () => {
+  const lists = { ...(record.lists as JsonObject), history: '/api/p/history' };
+  const { state, answers, shown } = await openProfile(undefined, 'history', { lists });
+  expect(shown()).toBe('');
+  state.selectTab('works');
+  answers['/api/p/history'] = { json: { items: items('a') } };
+  state.selectTab('history');
+  await vi.waitFor(() => expect(shown()).toBe('a'));
+});
+
 test('a favourite that is taken back while the list is renewed does not come again with it', async () => {
   const { app, state, answers, shown } = await openProfile(undefined, 'favorites');
   const before = deferred<TestAnswer>();

@@ -163,6 +163,8 @@ export class ProfileState extends PageState<ProfileRecord> {
     this.#shown.value = this.#tabNamed(name);
     const profile = this.reply.peek();
     if (profile && this.#isOutdated) void this.shown.peek().renew(profile);
+    // The history grows with each work that the user looks at.
+    else if (name === 'history') void this.shown.peek().comeBack();
   }
 
   /** Whether the profile has loaded again since the works of the open tab were loaded. */

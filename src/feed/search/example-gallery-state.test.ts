@@ -1,5 +1,6 @@
 import type { Signal } from '@preact/signals';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { deleteWork } from '../../artwork/delete-work.ts';
 import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
 import { SearchBarState } from '../../state/search-bar-state.ts';
 import { testApp } from '../../test-app.ts';
@@ -68,7 +69,7 @@ async function openGallery(
         const { lang, limit, seed, ...rest } = Object.fromEntries(url.searchParams);
         return rest;
       });
-  return { gallery, bar, phone, opened, service, searches, isGuest, openGuestLogin };
+  return { app, gallery, bar, phone, opened, service, searches, isGuest, openGuestLogin };
 }
 
 test.each([
@@ -171,6 +172,14 @@ test('"随机" mixes anew, and a further page continues the list that is shown',
   await gallery.loadMore();
   expect(phone.requests.at(-1)!.url.searchParams.get('seed')).toBe(seeds[1]);
   expect([gallery.hasMore.value, gallery.total.value, gallery.works.value!.length]).toEqual([false, 9, 1]);
+});
+
+test('a work that its owner deletes is gone from the number of works too', async () => {
+  const { gallery, app, service } = await openGallery('');
+  await gallery.load();
+  service.page = { items: [{ image_id: 'b' }], total: 1 };
+  await deleteWork(app.api, gallery.works.value![0]!);
+  await vi.waitFor(() => expect([gallery.total.value, gallery.works.value?.length]).toEqual([1, 1]));
 });
 
 test('related tags leave out what is chosen or shut out by a choice', async () => {

@@ -1,5 +1,6 @@
 import { computed, type ReadonlySignal, type Signal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
+import { onWorkDeleted } from '../../artwork/delete-work.ts';
 import { type GuestSearchLimits, listPageOf } from '../../artwork/image-page.ts';
 import { openArtworkFromList } from '../../artwork/open-artwork.ts';
 import { PlacesApi } from '../../artwork/places/places-api.ts';
@@ -108,6 +109,7 @@ export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBa
     for (const part of [this.filter, this.related, this.suggestions]) this.include(part);
     this.#keyword = bar.connect(this) ?? this.#keyword;
     this.register(onSignIn(app.isGuest, () => void this.reload()));
+    this.register(onWorkDeleted(() => void this.comeBack()));
   }
 
   async #needsCity({ regionScope }: FeedQuery, signal: AbortSignal): Promise<boolean> {

@@ -6,6 +6,12 @@ import { asJsonMap, type JsonObject } from '../../values/json.ts';
 import { type OpenPlan, type PlanShare, readShootPlan } from '../shoot-plan.ts';
 import { formatShareExpiry, PlanShareSheetState } from './plan-share-sheet-state.ts';
 
+const said = vi.hoisted(() => [] as string[]);
+vi.mock('../../ui/layers/messages.tsx', async (load) => ({
+  ...(await load<object>()),
+  showSnackMessage: (text: string) => said.push(text),
+}));
+
 const shareDays = [
   { days: 1, allowed: true },
   { days: '3', allowed: true },
@@ -108,6 +114,34 @@ test('a link that another phone has made lives until it was seen here, and a dea
   // When no link is active any more, a new one replaces nobody's.
   await state.createLink();
   expect(state.link.value).toBe('https://tavlo.test/plan/5');
+});
+
+test.each<[string, { isOther?: boolean; fault?: number; isAnswerLost?: boolean }, boolean]>([
+  ['', {}, false],
+  ['策划的分享链接还开着：它在别处改过，没有撤销。', { isOther: true }, true],
+  ['策划的分享链接可能还开着，请再撤销一次。', { fault: 500 }, true],
+  ['策划的分享链接可能还开着，请再撤销一次。', { isAnswerLost: true }, false],
+])(
+  'who revokes a link and closes the sheet at once is told: "%s", after %o',
+  async (text, { isOther = false, ...fault }, isActive) => {
+    said.length = 0;
+    const { state, service } = await openSheet();
+    await state.createLink();
+    if (isOther) service.make();
+    Object.assign(service, fault);
+    const revoking = state.revokeLink();
+    state.close();
+    await revoking;
+    expect([said, service.share.active]).toEqual([text ? [text] : [], isActive]);
+  },
+);
+
+test('no new link is made once the sheet has closed', async () => {
+  const { state, service } = await openSheet();
+  const making = state.createLink();
+  state.close();
+  await making;
+  expect(service.made).toBe(0);
 });
 
 test('no link is made of a plan that could not be saved, and the sheet says why', async () => {

@@ -68,7 +68,7 @@ export class PlanShareSheetState extends QueuePageState<PlanShare> {
     }
     await this.#change(async () => {
       await this.#plan.saveRest();
-      if (!(await this.#mayEnd())) return;
+      if (!(await this.#mayEnd(this.closed))) return;
       const { url, share } = await this.#ask(this.#api.createPlanShare(this.queueId, days));
       this.#take(share);
       this.#made.value = { link: this.#readLink(url), end: endOf(share) };
@@ -81,7 +81,7 @@ export class PlanShareSheetState extends QueuePageState<PlanShare> {
    */
   async present(): Promise<string> {
     const isKnown = await this.#change(async () => {
-      if (!(await this.#isShownYet())) this.showError(changedElsewhere);
+      if (!(await this.#isShownYet(this.closed))) this.showError(changedElsewhere);
     });
     return isKnown ? this.link.peek() : '';
   }
@@ -90,25 +90,34 @@ export class PlanShareSheetState extends QueuePageState<PlanShare> {
    * Whether the active link may be replaced or revoked. One that was made on another phone has to be shown to
    * the user first.
    */
-  async #mayEnd(): Promise<boolean> {
-    if ((await this.#isShownYet()) || !this.isActive.peek()) return true;
+  async #mayEnd(signal?: AbortSignal): Promise<boolean> {
+    if ((await this.#isShownYet(signal)) || !this.isActive.peek()) return true;
     this.showError(changedElsewhere);
     return false;
   }
 
   /** Loads which link is active now, and shows that. True when it was on display already. */
-  async #isShownYet(): Promise<boolean> {
+  async #isShownYet(signal?: AbortSignal): Promise<boolean> {
     const shown = endOf(this.#plan.reply.peek()?.share);
-    const now = await this.fetch(this.closed);
+    const now = await this.fetch(signal);
     this.#take(now);
     return endOf(now) === shown;
   }
 
+  /** Goes on when the sheet closes: its user believes that strangers no longer read the plan. */
   async revokeLink(): Promise<void> {
     await this.#change(async () => {
-      if (!(await this.#mayEnd())) return;
-      this.#take(await this.#ask(this.#api.revokePlanShare(this.queueId)));
-      this.#made.value = undefined;
+      try {
+        if (await this.#mayEnd()) {
+          this.#take(await this.#ask(this.#api.revokePlanShare(this.queueId)));
+          this.#made.value = undefined;
+        } else if (!this.isShown) {
+          this.failedBehind({ message: '策划的分享链接还开着：它在别处改过，没有撤销。' });
+        }
+      } catch (error) {
+        if (this.isShown || !(error instanceof ApiError) || error.isSessionEnded) throw error;
+        this.failedBehind({ message: '策划的分享链接可能还开着，请再撤销一次。' });
+      }
     });
   }
 
@@ -130,7 +139,7 @@ export class PlanShareSheetState extends QueuePageState<PlanShare> {
     }
   }
 
-  protected async fetch(signal: AbortSignal): Promise<PlanShare> {
+  protected async fetch(signal?: AbortSignal): Promise<PlanShare> {
     return (await this.#api.fetchShootPlan(this.queueId, signal)).share;
   }
 

@@ -1,4 +1,4 @@
-import { fetchLinkedImage } from '../../images/fetch-image.ts';
+import { fetchLinkedAppImage } from '../../images/fetch-image.ts';
 import type { ApiClient } from '../../net/api-client.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { uploadMultipart } from '../../net/multipart-upload.ts';
@@ -61,6 +61,6 @@ export class VideoApi {
   }
 
   async fetchFrameImage(link: string): Promise<Blob> {
-    return new Blob([await fetchLinkedImage(this.#api, link)], { type: 'image/jpeg' });
+    return new Blob([await fetchLinkedAppImage(this.#api, link)], { type: 'image/jpeg' });
   }
 }

@@ -97,6 +97,15 @@ test('a code that the editor was opened with is looked up once; one that was mad
   ]);
 });
 
+test('who closes the sheet hears that a shared style may not have been stopped', async () => {
+  const { styles, lost } = await openStyles();
+  lost.push('revoke');
+  const stopping = styles.revokeShare('TV-0');
+  styles.close();
+  await stopping;
+  expect(messages.at(-1)?.text).toContain('TV-0 可能还有效');
+});
+
 test.each([true, false])('a style is shared with its author named: %s', async (isNamed) => {
   const { styles, shares } = await openStyles();
   styles.name.value = ' 夜色 ';

@@ -1,6 +1,7 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../../app-scope.ts';
 import { ApiError } from '../../../net/api-error.ts';
+import { tellWhoLeft } from '../../../state/form-state.ts';
 import { generalFailure, PageState } from '../../../state/page-state.ts';
 import { firstCharacters } from '../../../ui/inputs/characters.ts';
 import { copyTextWithSnack, showSnackMessage } from '../../../ui/layers/messages.tsx';
@@ -212,6 +213,7 @@ export class StyleShareState extends PageState<Styles> {
   }
 
   async revokeShare(code: string): Promise<void> {
+    const { session } = this.#deps.api.tokens;
     try {
       await this.#editor.api.revokeStyleShare(code);
       if (this.isShown) showSnackMessage('已停止分享');
@@ -219,6 +221,7 @@ export class StyleShareState extends PageState<Styles> {
     } catch (error) {
       if (!(error instanceof ApiError)) throw error;
       if (this.isShown) showSnackMessage(error.message);
+      else tellWhoLeft(session, { message: `分享码 ${code} 可能还有效，请再停止一次。` });
     }
   }
 

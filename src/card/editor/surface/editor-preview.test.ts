@@ -35,6 +35,41 @@ test('what is typed into a block, and the reload after its save, draw that block
 });
 
 test.each([
+  ['faq', [], [{ title: '可以改期吗', body: '可以' }], [{ q: '可以改期吗', a: '可以' }]],
+  ['faq', [{ title: '问' }], [{ title: '问得更多' }, {}], [{ q: '问得更多' }]],
+  ['price_list', [], [{}], []],
+  [
+    'price_list',
+    [{ name: '单人' }],
+    [{ name: '单人' }, {}, { name: '双人' }],
+    [{ name: '单人' }, { name: '双人' }],
+  ],
+])(
+  'rows that are typed show at once as visitors will get them: %s %j',
+  async (type, saved, typed, expected) => {
+    const visible = saved.map(({ title, ...row }: JsonObject) => (title ? { q: title } : row));
+    const { open } = await openService(({ url }) =>
+      url.pathname.endsWith('/page')
+        ? {
+            json: {
+              ok: true,
+              blocks: [{ block_id: 1, block_type: type, enabled: true, config: { items: saved } }],
+              app_blocks: [{ id: 1, type, config: { items: visible } }],
+            },
+          }
+        : undefined,
+    );
+    const editor = await open();
+    const row = new EditorPreview(editor).rowOf(1);
+    editor.queueBlockChange(1, { config: { items: typed } });
+    expect([asJsonMap(row.value?.shown.config).items, row.value?.isBlank]).toEqual([
+      expected,
+      expected.length === 0,
+    ]);
+  },
+);
+
+test.each([
   ['section', {}, {}, true],
   ['section', { subtitle: 'LAKES' }, {}, false],
   ['text', { title: ' ', text: '' }, {}, true],

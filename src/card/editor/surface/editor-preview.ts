@@ -1,6 +1,6 @@
 import { computed, type ReadonlySignal } from '@preact/signals';
 import { isSameValue } from '../../../state/merge-rows.ts';
-import { asJsonMap, type JsonObject } from '../../../values/json.ts';
+import { asJsonMap, asJsonMapList, type JsonObject, textOrEmpty } from '../../../values/json.ts';
 import { CardView } from '../../model/card-view.ts';
 import { cardPages } from '../../model/read-card.ts';
 import type { CardEditorState } from '../card-editor-state.ts';
@@ -37,14 +37,23 @@ const badgesOf = (block: EditorCardBlock): string[] =>
     scheduleBadges[block.scheduleState],
   ].filter((badge) => typeof badge === 'string');
 
-/**
- * The shown settings with those typed since. Only settings that the service shows exactly as they were saved
- * can be replaced at once; the others wait for its reply.
- */
-function withTyped(shown: JsonObject, saved: JsonObject, typed: JsonObject): JsonObject {
-  const changed = Object.entries(typed).filter(
-    ([key, value]) => value !== saved[key] && isSameValue(saved[key], shown[key]),
+/** A setting as visitors get it: rows without those that are still empty, and questions under other names. */
+function asShown(type: string, key: string, value: unknown): unknown {
+  if (key !== 'items' || !Array.isArray(value)) return value;
+  const rows = asJsonMapList(value).filter((row) =>
+    Object.values(row).some((text) => textOrEmpty(text).trim()),
   );
+  return type === 'faq' ? rows.map(({ title, body }) => ({ q: title, a: body })) : rows;
+}
+
+/**
+ * The shown settings with those typed since. Only settings whose saved values are known to show so can be replaced at
+ * once; the others wait for the service's reply.
+ */
+function withTyped(type: string, shown: JsonObject, saved: JsonObject, typed: JsonObject): JsonObject {
+  const changed = Object.entries(typed)
+    .filter(([key, value]) => value !== saved[key] && isSameValue(asShown(type, key, saved[key]), shown[key]))
+    .map(([key, value]) => [key, asShown(type, key, value)]);
   return changed.length > 0 ? { ...shown, ...Object.fromEntries(changed) } : shown;
 }
 
@@ -115,7 +124,7 @@ export class EditorPreview {
       if (!data || !known) return undefined;
       const block = new EditorCardBlock(record.value, known.shown);
       const shown = block.toRenderBlock().json;
-      const config = withTyped(asJsonMap(shown.config), known.config, block.config);
+      const config = withTyped(block.type, asJsonMap(shown.config), known.config, block.config);
       return {
         shown: config === shown.config ? shown : { ...shown, config },
         type: block.type,

@@ -76,6 +76,7 @@ test('who types in the bar at the foot can go on where the keyboard leaves littl
   await new Promise((done) => requestAnimationFrame(() => setTimeout(done, 20)));
   await userEvent.keyboard('x');
   await expect.element(field).toHaveValue('x');
+  resize(innerHeight);
 });
 
 test('where the keyboard leaves little, the bar at the foot scrolls with the page, which stays where it is', async () => {
@@ -95,7 +96,8 @@ test('where the keyboard leaves little, the bar at the foot scrolls with the pag
     </div>,
   );
   const isSaveInSight = () =>
-    page.getByRole('button', { name: '保存' }).element().getBoundingClientRect().bottom <= visualViewport!.height;
+    page.getByRole('button', { name: '保存' }).element().getBoundingClientRect().bottom <=
+    visualViewport!.height;
   await userEvent.click(page.getByRole('textbox'));
   resize(300);
   expect(isSaveInSight()).toBe(true);

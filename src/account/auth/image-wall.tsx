@@ -49,7 +49,9 @@ export function AuthImageWall() {
           >
             {tiles.map((tile) => (
               <span key={tile} class={css.tile}>
-                {images.length > 0 && <WallPicture url={images[(row * round + (tile % round)) % images.length]!} />}
+                {images.length > 0 && (
+                  <WallPicture url={images[(row * round + (tile % round)) % images.length]!} />
+                )}
               </span>
             ))}
           </div>

@@ -125,7 +125,13 @@ export async function dragFinger(from: Point, to: Point, restMs = 0): Promise<vo
 export async function dragMouse(from: Point, to: Point): Promise<void> {
   await drawn();
   const send = (type: 'mousePressed' | 'mouseMoved' | 'mouseReleased', point: Point) =>
-    cdp().send('Input.dispatchMouseEvent', { type, ...inPage(point), button: 'left', buttons: 1, clickCount: 1 });
+    cdp().send('Input.dispatchMouseEvent', {
+      type,
+      ...inPage(point),
+      button: 'left',
+      buttons: 1,
+      clickCount: 1,
+    });
   await send('mousePressed', from);
   for (const share of [0.2, 0.4, 0.6, 0.8, 1]) {
     await send('mouseMoved', [from[0] + (to[0] - from[0]) * share, from[1] + (to[1] - from[1]) * share]);

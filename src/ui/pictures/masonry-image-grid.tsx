@@ -2,7 +2,14 @@ import type { ReadonlySignal } from '@preact/signals';
 import type { ComponentChildren, RefObject, VNode } from 'preact';
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { scrollerOf } from '../touch/scroller-of.ts';
-import { blocksOf, columnsIn, placeTiles, type TileBlock, type TilePlace, tileRatio } from './masonry-columns.ts';
+import {
+  blocksOf,
+  columnsIn,
+  placeTiles,
+  type TileBlock,
+  type TilePlace,
+  tileRatio,
+} from './masonry-columns.ts';
 import css from './masonry-image-grid.module.css';
 import { useIsNear } from './near-viewport-gate.tsx';
 

@@ -23,6 +23,24 @@ function showList(onRefresh?: () => Promise<void>): HTMLElement {
   return scroller.current!;
 }
 
+test.each([
+  [390, false, [358, 358]],
+  [1440, false, [608, 608]],
+  [1440, true, [1408, 608]],
+])(
+  'in %i px, of pictures: %s, the page and the buttons below it are %j px wide',
+  (width, ofPictures, expected) => {
+    const place = showView(
+      <div style={{ width: `${width}px` }}>
+        <MiniAppPageBody ofPictures={ofPictures} bottom={<p>保存</p>}>
+          <p>备注</p>
+        </MiniAppPageBody>
+      </div>,
+    );
+    expect([...place.querySelectorAll('p')].map((part) => part.clientWidth)).toEqual(expected);
+  },
+);
+
 test('pulling a list down from its top refreshes it once, until that has ended', async () => {
   let finish = () => {};
   const refresh = vi.fn(

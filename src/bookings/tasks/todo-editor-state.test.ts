@@ -13,7 +13,6 @@ vi.mock('../../ui/layers/messages.tsx', () => ({ showSnackMessage: () => {} }));
 async function openEditor(todo?: JsonObject, service?: TestService) {
   const { app, phone } = await testApp(service);
   const state = new TodoEditorState({
-    phone: app.deps,
     tasks: new TasksApi(app.api),
     calendar: new CalendarApi(app.api),
     todo: todo && readListedTodo(todo),

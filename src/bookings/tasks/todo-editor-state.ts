@@ -35,6 +35,9 @@ const fieldsOf = (todo: ListedTodo): TodoFields => ({
   orderId: todo.orderId,
 });
 
+const toldOf = (todo: TodoFields): Partial<TodoFields> =>
+  Object.fromEntries(Object.entries(todo).filter(([, value]) => value !== undefined));
+
 /** One to-do while it is written: a title, and if wanted a day, a time, an order and a note. */
 export class TodoEditorState extends ScreenState {
   /** The two texts are written by their inputs. */
@@ -142,7 +145,9 @@ export class TodoEditorState extends ScreenState {
       join: joinFields,
       bodyOf: writeTodo,
       marksOf: ({ title }) => [title],
-      list: fetchTodos,
+      // What the list leaves out, such as an order where none is linked, counts as it was sent.
+      list: async (sent) =>
+        (await fetchTodos()).map(({ id, fields }) => ({ id, fields: { ...sent, ...toldOf(fields) } })),
       read: async (id) => (await fetchTodos()).find((todo) => todo.id === id)?.fields,
       write: (id, fields) => tasks.saveTodo(id, writeTodo(fields)),
       keep: ({ words, ...ground }, shown) => {

@@ -62,9 +62,8 @@ export class EventEditorState extends RecordEditorState<EventRecord> {
     return this.#api.fetchEventRecord(id, this.today, signal);
   }
 
-  /** What the list leaves out, such as the note, counts as it was sent. */
-  protected async fetchList(sent: EventRecord): Promise<readonly JsonObject[]> {
-    return (await this.#api.fetchEventRecords(this.today)).map((event) => ({ ...sent, ...event }));
+  protected fetchList(): Promise<readonly JsonObject[]> {
+    return this.#api.fetchEventRecords(this.today);
   }
 
   protected saveRecord(id: number | undefined, body: JsonObject): Promise<JsonObject | undefined> {

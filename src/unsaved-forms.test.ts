@@ -9,10 +9,13 @@ import { ExpenseEditorState } from './bookings/money/expense-editor-state.ts';
 import { BookingEditorState } from './bookings/orders/booking-editor-state.ts';
 import { PresetEditorState } from './bookings/orders/preset-editor-state.ts';
 import { ScheduleApi } from './bookings/schedule/schedule-api.ts';
-import { saveNewTemplates } from './bookings/schedule/slot-template.ts';
+import { templateSaver } from './bookings/schedule/slot-template.ts';
+import { TaskListState } from './bookings/tasks/task-list-state.ts';
 import { TasksApi } from './bookings/tasks/tasks-api.ts';
 import { TodoEditorState } from './bookings/tasks/todo-editor-state.ts';
+import type { TestService } from './platform/test-dependencies.ts';
 import { NewQueueState } from './queues/list/new-queue-state.ts';
+import { QueueListState } from './queues/list/queue-list-state.ts';
 import { ScreenState } from './state/screen-state.ts';
 import { testApp } from './test-app.ts';
 import { SubscriptionEditorState } from './tools/photo-alerts/subscription-editor-state.ts';
@@ -53,13 +56,12 @@ interface OpenForm {
   readonly save: () => Promise<unknown>;
   /** Opens another record in the same form. */
   readonly openOther?: () => unknown;
-  // string; => /** What the form shows.
+  /** What the form shows. */
   readonly text?: () => string;
 }
 
 const todoEditor = (app: AppScope) =>
   new TodoEditorState({
-    phone: app.deps,
     tasks: new TasksApi(app.api),
     calendar: new CalendarApi(app.api),
     initialDay: '',
@@ -74,13 +76,13 @@ const forms: Readonly<Record<string, (app: AppScope) => Promise<OpenForm>>> = {
     const { form } = page;
     return {
       page,
-      type: () => (form.note.value = '打车'),
+      type: () => form.change('note', '打车'),
       save: () => {
-        form.amount.value = '20';
+        form.change('amount', '20');
         return form.save();
       },
       openOther: () => form.open(page.reply.value!.expenses[0]),
-      text: () => form.note.value,
+      text: () => form.fields.value.note,
     };
   },
   async preset(app) {
@@ -159,73 +161,77 @@ test('nothing is asked where a draft keeps the words', async () => {
   page.close();
 });
 
-/** Forms that add a record, each with one typed into it. */
-const newRecords: Readonly<Record<string, (app: AppScope, text: string) => () => Promise<unknown>>> = {
-  expense(app, text) {
-    const { form } = new ExpenseEditorState(app);
-    form.amount.value = text === '春日祭' ? '20' : '30';
-    return () => form.save();
+const text = '春日祭';
+const slots = [{ start: '10:00', end: '10:20' }];
+
+/** Forms that add a record, each with one typed into it and its list on the screen. */
+const newRecords: Readonly<Record<string, (app: AppScope) => Promise<() => Promise<unknown>>>> = {
+  async expense(app) {
+    const page = new ExpenseEditorState(app);
+    await page.load();
+    page.form.change('amount', '20');
+    return () => page.form.save();
   },
-  preset(app, text) {
-    const { form } = new PresetEditorState(app);
-    form.change('name', text);
-    return () => form.save();
+  async preset(app) {
+    const page = new PresetEditorState(app);
+    await page.load();
+    page.form.change('name', text);
+    return () => page.save();
   },
-  todo(app, text) {
+  async todo(app) {
+    await new TaskListState(app).load();
     const form = todoEditor(app);
     form.title.value = text;
     return () => form.save();
   },
-  queue(app, text) {
+  async queue(app) {
+    await new QueueListState(app).load();
     const form = new NewQueueState(app);
     form.name.value = text;
     return () => form.create();
   },
-  template(app, name) {
-    const templates = saveNewTemplates(new ScreenState(), new ScheduleApi(app.api), app.deps);
-    const slots = [{ start: '10:00', end: '10:20' }];
-    return () => templates.send({ name, slots }).catch(() => {});
+  async template(app) {
+    const api = new ScheduleApi(app.api);
+    await api.fetchSlotTemplates();
+    const save = templateSaver(new ScreenState(), api);
+    return () => save({ name: text, slots }).catch(() => {});
   },
 };
 
-test.each(Object.keys(newRecords))(
-  'a new record whose answer was lost is asked about once it is typed anew: %s',
-  async (kind) => {
+const losses = Object.keys(newRecords).flatMap((kind) => [
+  [kind, 'answer'] as const,
+  [kind, 'way there'] as const,
+]);
+
+test.each(losses)(
+  'a new record goes out at once, and is there once beside an equal one, although a try was lost: %s, %s',
+  async (kind, place) => {
     const rows: JsonObject[] = [];
-    let losesAnswer = false;
-    const stored = new Map<string, string>();
-    /** Starts the app anew with what it had stored on the phone, and saves a record. */
-    const save = async (text: string) => {
-      const { app, phone } = await testApp(({ method, json }) => {
-        if (method !== 'GET') {
-          const id = method === 'POST' ? rows.length + 1 : 1;
-          const ids = { expense_id: id, preset_id: id, todo_id: id, template_id: id, queue_id: id };
-          rows[id - 1] = { ...(json as JsonObject), ...ids, kind: 'todo' };
-        }
-        if (losesAnswer && method !== 'GET') return { fault: 'socket' };
-        const lists = {
-          expenses: rows,
-          presets: rows,
-          groups: [{ items: rows }],
-          queues: rows,
-          templates: rows,
-        };
-        return { json: { ok: true, ...lists, queue: rows.at(-1), template: rows.at(-1) } };
-      });
-      for (const [key, value] of stored) phone.storage.values.set(key, value);
-      await newRecords[kind]!(app, text)();
-      stored.clear();
-      for (const [key, value] of phone.storage.values) stored.set(key, value);
+    const sent: string[] = [];
+    let losesNext = false;
+    const service: TestService = ({ method, json }) => {
+      sent.push(method);
+      const isLost = losesNext && method === 'POST';
+      if (isLost) losesNext = false;
+      if (method === 'POST' && !(isLost && place === 'way there')) {
+        const id = rows.length + 1;
+        const ids = { expense_id: id, preset_id: id, todo_id: id, template_id: id, queue_id: id };
+        rows.push({ ...(json as JsonObject), ...ids });
+      }
+      if (isLost) return { fault: 'socket' };
+      const items = rows.map((row) => ({ ...row, kind: 'todo' }));
+      const lists = { expenses: rows, presets: rows, groups: [{ items }], queues: rows, templates: rows };
+      return { json: { ok: true, ...lists, queue: rows.at(-1), template: rows.at(-1) } };
     };
-    losesAnswer = true;
-    await save('春日祭');
-    losesAnswer = false;
-    await save('夏日祭');
-    expect([rows.length, user.asked.length]).toEqual([2, 0]);
-    await save('春日祭');
-    expect([rows.length, user.asked]).toEqual([2, ['可能已经保存过，仍要新建吗？']]);
-    // The question settled the lost save: the same text now makes another record.
-    await save('春日祭');
-    expect([rows.length, user.asked.length]).toEqual([3, 1]);
+    const start = async () => newRecords[kind]!((await testApp(service)).app);
+    const saveEqual = await start();
+    await saveEqual();
+    const save = await start();
+    losesNext = true;
+    sent.length = 0;
+    await save();
+    expect([sent[0], rows.length]).toEqual(['POST', place === 'answer' ? 2 : 1]);
+    await save();
+    expect([rows.length, user.asked]).toEqual([2, []]);
   },
 );

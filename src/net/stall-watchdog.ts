@@ -6,8 +6,6 @@ import type { FullReply } from './transport.ts';
 
 const stallLimitMs = 45_000;
 const sendLimitMs = 600_000;
-/** 20 kB a second: a slower upload is given up when its progress can't be seen. */
-const leastBytesPerMs = 20;
 
 export interface WatchedUpload {
   /** Longest wait for the reply after the last byte. */
@@ -16,8 +14,9 @@ export interface WatchedUpload {
   readonly signal?: AbortSignal;
 }
 
-const uploadStalled = () =>
-  new ApiError(0, 'network', '上传长时间没有进展，已中断，请检查网络后重试。', { stalled: true });
+/** `wasSent`: all of it went out, and only the reply is missing. */
+const uploadStalled = (wasSent: boolean) =>
+  new ApiError(0, 'network', '上传长时间没有进展，已中断，请检查网络后重试。', { stalled: true, wasSent });
 
 /** Sends an upload, and breaks it off when no bytes move or no reply comes. */
 export async function sendWithStallWatchdog(
@@ -26,16 +25,16 @@ export async function sendWithStallWatchdog(
   { replyWindowMs, onProgress, signal }: WatchedUpload,
 ): Promise<FullReply> {
   const total = request.body.size;
-  const watchdog = new UploadStallWatchdog(client.clock, replyWindowMs, total);
+  const watchdog = new UploadStallWatchdog(client.clock, replyWindowMs);
   const onBytesTaken = (taken: number) => {
-    watchdog.noteProgress(taken);
-    if (taken > 0) onProgress?.(Math.min(taken, total - 1), total);
+    watchdog.noteProgress(taken >= total);
+    onProgress?.(Math.min(taken, total - 1), total);
   };
   try {
     const signals = signal ? AbortSignal.any([signal, watchdog.signal]) : watchdog.signal;
     return await client.send({ ...request, signal: signals, onBytesTaken, isUpload: true }, sendLimitMs);
   } catch (error) {
-    if (watchdog.signal.aborted) throw uploadStalled();
+    if (watchdog.signal.aborted) throw uploadStalled(watchdog.isBodyDone);
     if (signal?.aborted || error instanceof ApiError) throw error;
     throw connectionFailed();
   } finally {
@@ -47,19 +46,17 @@ export async function sendWithStallWatchdog(
 class UploadStallWatchdog {
   readonly #clock: Clock;
   readonly #replyWindowMs: number;
-  readonly #total: number;
   readonly #tripped = new AbortController();
   readonly #timer: ReturnType<typeof setInterval>;
   readonly #periodMs: number;
   #lastProgressAt: number;
   #lastCheck: number;
-  #limitMs = stallLimitMs;
+  #isBodyDone = false;
   #spared: number | undefined;
 
-  constructor(clock: Clock, replyWindowMs: number, total: number) {
+  constructor(clock: Clock, replyWindowMs: number) {
     this.#clock = clock;
     this.#replyWindowMs = replyWindowMs;
-    this.#total = total;
     this.#lastProgressAt = clock.elapsed();
     this.#lastCheck = this.#lastProgressAt;
     this.#periodMs = Math.min(Math.max(Math.min(replyWindowMs, stallLimitMs) / 4, 20), 2000);
@@ -70,12 +67,13 @@ class UploadStallWatchdog {
     return this.#tripped.signal;
   }
 
-  noteProgress(taken: number): void {
+  get isBodyDone(): boolean {
+    return this.#isBodyDone;
+  }
+
+  noteProgress(isBodyDone: boolean): void {
     this.#lastProgressAt = this.#clock.elapsed();
-    if (taken >= this.#total) this.#limitMs = this.#replyWindowMs;
-    // The host counts, but has nothing yet: a proxy before it may collect the file first, and no count may ever come.
-    else if (taken === 0) this.#limitMs = this.#total / leastBytesPerMs + this.#replyWindowMs;
-    else this.#limitMs = stallLimitMs;
+    this.#isBodyDone = isBodyDone;
   }
 
   #check(): void {
@@ -87,7 +85,7 @@ class UploadStallWatchdog {
       this.#spared = this.#lastProgressAt;
       return;
     }
-    if (now - this.#lastProgressAt < this.#limitMs) return;
+    if (now - this.#lastProgressAt < (this.#isBodyDone ? this.#replyWindowMs : stallLimitMs)) return;
     this.#tripped.abort();
     this.stop();
   }

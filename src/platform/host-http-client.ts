@@ -76,7 +76,7 @@ export class HostHttpClient implements HttpClient {
     try {
       const reply = await fetch(this.#addresses.uploadCount(id), { signal, credentials: 'omit' });
       const reader = reply.body?.pipeThrough(new TextDecoderStream()).getReader();
-      let last = -1;
+      let last = 0;
       let text = '';
       for (let piece = await reader?.read(); piece?.value !== undefined; piece = await reader?.read()) {
         const lines = (text + piece.value).split('\n');

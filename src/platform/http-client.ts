@@ -18,10 +18,7 @@ export interface HttpRequest {
   readonly body?: Uint8Array<ArrayBuffer> | Blob;
   /** Aborting rejects with exactly the reason given to the signal. */
   readonly signal?: AbortSignal;
-  /**
-   * Bytes of the body that the server's socket has taken so far; only for uploads. A 0 says that they are counted, but
-   * that a proxy before the host may be collecting the whole body first.
-   */
+  /** Bytes of the body that the server's socket has taken so far; only for uploads. */
   readonly onBytesTaken?: (taken: number) => void;
   /** `false`: a redirect is not followed, but returned as the reply. */
   readonly followsRedirects?: boolean;

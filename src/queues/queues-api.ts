@@ -1,5 +1,6 @@
 import { type ApiClient, recordOf } from '../net/api-client.ts';
 import { ApiError } from '../net/api-error.ts';
+import { noteListed } from '../state/saving/seen-records.ts';
 import {
   asJsonMap,
   asJsonMapList,
@@ -56,7 +57,9 @@ export class QueuesApi {
   }
 
   async fetchReferenceQueues(signal?: AbortSignal): Promise<QueueLists> {
-    return readLists(await this.client.requestJson('GET', queuesEndpoint, { signal }));
+    const lists = readLists(await this.client.requestJson('GET', queuesEndpoint, { signal }));
+    noteListed(this.client, 'queue', lists.own);
+    return lists;
   }
 
   /** Returns the new queue's id. */

@@ -1,19 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { TestPhone, TestStorage } from '../platform/test-dependencies.ts';
-import {
-  dropDraftsOfOthers,
-  lastPlaceKey,
-  MiniAppDraftStore,
-  newRecord,
-  readLeftDrafts,
-} from './draft-store.ts';
+import { dropDraftsOfOthers, lastPlaceKey, MiniAppDraftStore, readLeftDrafts } from './draft-store.ts';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 const key = 'mini_draft_booking_7';
 
-async function storedDrafts({ secureStorage }: TestPhone['deps'], version = newRecord) {
+async function storedDrafts({ secureStorage }: TestPhone['deps'], version?: string) {
   const drafts = await readLeftDrafts(secureStorage, 'booking', 7, version);
   return drafts.map(({ data }) => data);
 }
@@ -62,7 +56,7 @@ test('a form that hears its answer after somebody else has signed in leaves them
   const left = new MiniAppDraftStore(phone.deps, 'booking', 'new');
   const draftAfterSignIn = async (uid: number) => {
     await dropDraftsOfOthers(phone.deps, uid);
-    await left.moveTo(7, 'v1');
+    await left.moveTo(7);
     left.saveSoon({ client: '小白' });
     left.close();
     return phone.storage.values.has(key);

@@ -1,6 +1,6 @@
 import type { AppDependencies, Lifecycle } from '../platform/dependencies.ts';
 import type { SecureStorage } from '../platform/secure-storage.ts';
-import { asJsonMap, isJsonObject, type JsonObject, textOrEmpty } from '../values/json.ts';
+import { asJsonMap, type JsonObject } from '../values/json.ts';
 
 export const draftKeyPrefix = 'mini_draft_';
 const pauseMs = 400;
@@ -15,8 +15,8 @@ const owners = new WeakMap<SecureStorage, string>();
 /** How often the drafts were deleted because another user signed in. */
 const changesOfOwner = new WeakMap<SecureStorage, number>();
 
-/** The version of a record that the service does not have yet. */
-export const newRecord = 'new';
+/** Drafts that are written in another way are deleted: nobody could read them. */
+const draftVersion = 'v2';
 
 /** A stored draft, whose form may be closed by now. */
 export interface LeftDraft {
@@ -26,8 +26,7 @@ export interface LeftDraft {
   readonly data: JsonObject;
 }
 
-/** The draft under this key, if it still fits the record; one for another version is deleted. */
-export async function readLeftDraft(
+async function readLeftDraft(
   storage: SecureStorage,
   key: string,
   version: string,
@@ -40,7 +39,7 @@ export async function readLeftDraft(
     // Another user's draft, from a window in which they were still signed in.
     if (owner && stored.owner !== undefined && stored.owner !== owner) return undefined;
     const data = asJsonMap(stored.data);
-    if (textOrEmpty(stored.version) === version || isJsonObject(data.over)) return { key, text, data };
+    if (stored.version === version) return { key, text, data };
     await storage.delete(key);
   } catch {
     // an unreadable draft counts as none
@@ -56,7 +55,7 @@ export async function readLeftDrafts(
   storage: SecureStorage,
   kind: string,
   id: string | number,
-  version: string,
+  version = draftVersion,
 ): Promise<readonly LeftDraft[]> {
   const place = keyOf(kind, id);
   const keys = await storage.keys(place).catch(() => []);
@@ -79,10 +78,7 @@ export async function replaceLeftDraft(
 ): Promise<void> {
   try {
     if ((await storage.read(left.key)) !== left.text) return;
-    const { earlier } = asJsonMap(asJsonMap(JSON.parse(left.text)).data);
-    // Earlier versions of the app stored an older draft within a newer one: now it takes the newer one's place.
-    const rest = next ?? (isJsonObject(earlier) ? rewriteLeftDraft(left, earlier) : undefined);
-    if (rest) await storage.write(left.key, rest.text);
+    if (next) await storage.write(left.key, next.text);
     else await storage.delete(left.key);
   } catch {
     // the draft is offered once more
@@ -99,17 +95,14 @@ export function newFormId({ clock, random }: Pick<AppDependencies, 'clock' | 'ra
   return `${id}${formMark}${opened}${digits(Math.floor(random() * windows), 4)}`;
 }
 
-/**
- * Stores what the user typed into a form and did not save. A draft is offered only while its record has the same
- * version, unless its data hold the state of the record that it was typed `over`.
- */
+/** Stores what the user typed into a form and did not save. */
 export class MiniAppDraftStore {
   readonly #storage: SecureStorage;
   readonly #undo: () => void;
   readonly #kind: string;
   readonly #changesOfOwner: number | undefined;
   #key: string;
-  version: string;
+  readonly #version: string;
   #timer: ReturnType<typeof setTimeout> | undefined;
   #waiting: JsonObject | undefined;
 
@@ -117,13 +110,13 @@ export class MiniAppDraftStore {
     platform: { readonly secureStorage: SecureStorage; readonly lifecycle: Lifecycle },
     kind: string,
     id: string | number,
-    version = newRecord,
+    version = draftVersion,
   ) {
     this.#storage = platform.secureStorage;
     this.#kind = kind;
     this.#changesOfOwner = changesOfOwner.get(this.#storage);
     this.#key = keyOf(kind, id);
-    this.version = version;
+    this.#version = version;
     // The phone may end an app in the background without telling it.
     this.#undo = platform.lifecycle.onPaused(() => void this.flush());
   }
@@ -152,7 +145,7 @@ export class MiniAppDraftStore {
   }
 
   #textOf(data: JsonObject): string {
-    return JSON.stringify({ version: this.version, data, owner: owners.get(this.#storage) });
+    return JSON.stringify({ version: this.#version, data, owner: owners.get(this.#storage) });
   }
 
   /** Stores `data` as a draft of its own. What is saved from now on goes under the new `id`. */
@@ -175,11 +168,10 @@ export class MiniAppDraftStore {
     return changesOfOwner.get(this.#storage) !== this.#changesOfOwner;
   }
 
-  /** From now on the form is for this record and version. Its draft so far is deleted. */
-  async moveTo(id: string | number, version: string): Promise<void> {
+  /** From now on the form is for this record. Its draft so far is deleted. */
+  async moveTo(id: string | number): Promise<void> {
     const cleared = this.clear();
     this.#key = keyOf(this.#kind, id);
-    this.version = version;
     await cleared;
   }
 

@@ -1,277 +1,181 @@
 import { computed, effect, type ReadonlySignal, signal, untracked } from '@preact/signals';
 import type { AppDependencies } from '../platform/dependencies.ts';
-import { asJsonMap, isJsonObject, type JsonObject } from '../values/json.ts';
+import { asJsonMap, isJsonObject, type JsonObject, jsonIntOrNull } from '../values/json.ts';
 import {
   type LeftDraft,
   MiniAppDraftStore,
   newFormId,
-  newRecord,
-  readLeftDraft,
   readLeftDrafts,
   replaceLeftDraft,
   rewriteLeftDraft,
 } from './draft-store.ts';
-import type { FirstSave } from './saving/first-save.ts';
+import { isSameValue } from './merge-rows.ts';
+import { type Edit, type Fault, giveWay, isUnsaved, type Join, restore } from './saving/edit.ts';
 
-interface FormDraftOptions {
-  readonly deps: Pick<AppDependencies, 'clock' | 'lifecycle' | 'random' | 'secureStorage'>;
+/** What drafts need of the phone. */
+export type DraftPhone = Pick<AppDependencies, 'clock' | 'lifecycle' | 'random' | 'secureStorage'>;
+
+interface FormDraftOptions<Fields> {
+  readonly deps: DraftPhone;
   readonly kind: string;
   /** The record's id, or a name under which the drafts of new records are stored. */
   readonly id: string | number;
-  /** The form's fields, always with the same keys in the same order: they are compared as texts. */
-  readonly write: () => JsonObject;
-  /** Puts a draft into the form. Its `over`, if it has one, is the state of the record that it was typed into. */
-  readonly read: (draft: JsonObject) => void;
-  /**
-   * For records that may change while a draft is stored: applies the changes from `over` to `typed` to the record as
-   * it is `now`. Without it a draft replaces all fields of the form.
-   */
-  readonly merge?: (typed: JsonObject, over: JsonObject, now: JsonObject) => JsonObject;
-  /** The keys whose `typed` values contradict the record as it is `now`: the user has to look at them. */
-  readonly findTorn?: (typed: JsonObject, over: JsonObject, now: JsonObject) => readonly string[];
-  /** A new record that it sent without a reply is stored with the draft: the service may have it. */
-  readonly firstSave?: Pick<FirstSave<unknown>, 'found' | 'onSending' | 'restore' | 'unanswered'>;
+  /** The same name, for a record that becomes a new one because it was deleted elsewhere. */
+  readonly nameOfNew?: () => string;
+  /** All fields: a stored edit lacks those that are `undefined`. */
+  readonly empty: Fields;
+  readonly join: Join<Fields>;
+  /** The form's edit as it is now, read from signals. */
+  readonly edit: () => Edit<Fields>;
+  /** Puts the form's edit with a draft in it into the form. */
+  readonly show: (edit: Edit<Fields>, doubt?: Fault) => void;
 }
 
-/** What the service has saved of a form, and under which id and version. */
-interface SavedForm {
-  readonly sent: JsonObject;
-  /** The form's own fields, when `sent` also holds changes from elsewhere. */
-  readonly typed?: JsonObject;
-  readonly id: string | number;
-  readonly version: string;
+/** A stored draft that another form has left. */
+interface LeftEdit<Fields> {
+  readonly stored: LeftDraft;
+  readonly edit: Edit<Fields>;
 }
-
-const isSame = (one: JsonObject, other: JsonObject) => JSON.stringify(one) === JSON.stringify(other);
 
 /**
  * Stores what the user typed into a form and did not save: at each change, until the service has it. The next form for
- * the same record offers it, until the user restores or discards it, whatever else is typed or saved. Nothing is stored
- * before `begin`.
+ * the same record offers it, until the user restores or discards it, whatever else is typed or saved.
  */
-export class FormDraft {
-  readonly #options: FormDraftOptions;
-  readonly #left = signal<readonly LeftDraft[]>([]);
+export class FormDraft<Fields extends object> {
+  readonly #options: FormDraftOptions<Fields>;
+  readonly #left = signal<readonly LeftEdit<Fields>[]>([]);
   /** The newest stored draft of other forms for this record. */
-  readonly offered: ReadonlySignal<JsonObject | undefined> = computed(() => this.#left.value[0]?.data);
-  readonly isOffered: ReadonlySignal<boolean> = computed(() => this.offered.value !== undefined);
-  #stop: () => void = () => {};
+  readonly offered: ReadonlySignal<Edit<Fields> | undefined> = computed(() => this.#left.value[0]?.edit);
   /** For this form's own draft: another window may have the same record open, and stores another one. */
   readonly #store: MiniAppDraftStore;
   #id: string | number;
-  /** The record as the service has it, in the form of `write`. */
-  #saved: JsonObject | undefined;
-  /** Another form's draft, sent without a reply, whose record may be the one that is saved here. */
-  #heeded: LeftDraft | undefined;
-  #isOver = false;
+  #stop: (() => void) | undefined;
 
-  constructor(options: FormDraftOptions) {
-    const { deps, firstSave, id, kind } = options;
+  constructor(options: FormDraftOptions<Fields>) {
     this.#options = options;
-    this.#id = id;
-    this.#store = new MiniAppDraftStore(deps, kind, newFormId(deps, id));
-    if (firstSave) firstSave.onSending = () => void this.#writeNow();
-  }
-
-  /** The form has something that the service may not have. */
-  get #isChanged(): boolean {
-    const { firstSave, write } = this.#options;
-    return firstSave?.unanswered !== undefined || !isSame(write(), this.#saved ?? {});
-  }
-
-  /** The form's fields as they are stored. */
-  get #words(): JsonObject {
-    const { firstSave, write } = this.#options;
-    const unanswered = firstSave?.unanswered;
-    return { ...this.#overSaved(write()), ...(unanswered && { unanswered }) };
-  }
-
-  /** Adds the state of the record that the fields were typed into, when `merge` needs it. */
-  #overSaved(words: JsonObject): JsonObject {
-    const isMerged = this.#options.merge && this.#store.version !== newRecord;
-    return isMerged ? { over: this.#saved, ...words } : words;
-  }
-
-  /** The form's fields as they would be with this draft restored. */
-  #withDraft({ unanswered: _, earlier: __, ...words }: JsonObject, now: JsonObject): JsonObject {
-    const { merge } = this.#options;
-    const { over, ...typed } = words;
-    return merge && isJsonObject(over) ? merge(typed, over, now) : words;
-  }
-
-  /** Deletes the offered drafts that would change nothing in the form. */
-  #dropKnown(): void {
-    const now = this.#options.write();
-    this.#drop(({ data }) => data.unanswered === undefined && isSame(this.#withDraft(data, now), now));
-  }
-
-  #drop(isKnown: (draft: LeftDraft) => boolean): void {
-    const known = this.#left.peek().filter(isKnown);
-    if (known.length === 0) return;
-    this.#left.value = this.#left.peek().filter((draft) => !known.includes(draft));
-    for (const draft of known) void this.#replace(draft);
-  }
-
-  #replace(draft: LeftDraft, next?: LeftDraft): Promise<void> {
-    return replaceLeftDraft(this.#options.deps.secureStorage, draft, next);
-  }
-
-  /** The drafts of other forms that still fit the record's `version`; a new record has none. Empty after `begin`. */
-  async stored(version?: string): Promise<readonly LeftDraft[]> {
-    if (version !== undefined) this.#store.version = version;
-    const { deps, kind } = this.#options;
-    return this.#saved ? [] : readLeftDrafts(deps.secureStorage, kind, this.#id, this.#store.version);
+    this.#id = options.id;
+    this.#store = new MiniAppDraftStore(options.deps, options.kind, newFormId(options.deps, options.id));
   }
 
   /**
-   * Call it whenever the form has loaded the record, `saved`. The first call offers the `stored` drafts that differ
-   * from it. `typed` was sent without a reply, and has turned out to be saved.
+   * Reads what other forms of this record have left; call it before `begin`. Later it only takes away what was saved or
+   * discarded elsewhere.
    */
-  begin(saved: JsonObject, stored: readonly LeftDraft[] = [], typed?: JsonObject): void {
-    const isFirst = this.#saved === undefined;
-    if (typed && this.#saved) this.#goOnOffering(this.#saved, typed, saved);
-    if (isFirst) {
-      this.#stop = effect(() => {
-        this.#options.write();
-        untracked(() => this.keep());
-      });
-    }
-    this.#saved = saved;
-    if (isFirst) this.#left.value = stored.map((draft) => ({ ...draft, data: this.#overSaved(draft.data) }));
-    this.#dropKnown();
-    if (!isFirst) this.keep();
+  async find(): Promise<void> {
+    const { deps, kind } = this.#options;
+    const there = await readLeftDrafts(deps.secureStorage, kind, this.#id);
+    this.#left.value = this.#stop
+      ? this.#left.peek().filter(({ stored }) => there.some(({ key }) => key === stored.key))
+      : there.map((stored) => ({ stored, edit: this.#read(stored.data) }));
   }
 
-  /** Stores the form, or deletes its draft when nothing is unsaved. Runs by itself at each change. */
-  keep(): void {
-    if (this.#saved === undefined || this.#isOver) return;
-    if (this.#isChanged) this.#store.saveSoon(this.#words);
-    else void this.#store.clear();
+  #read({ id, base, words, sent, known }: JsonObject): Edit<Fields> {
+    const read = (fields: unknown): Fields => ({ ...this.#options.empty, ...asJsonMap(fields) });
+    return {
+      id: jsonIntOrNull(id),
+      base: read(base),
+      words: read(words),
+      sent: isJsonObject(sent) ? read(sent) : undefined,
+      known: Array.isArray(known) ? known : undefined,
+    };
+  }
+
+  /** Call it once the form shows the record: from now on it stores what is typed, and offers what it has found. */
+  begin(): void {
+    if (this.#stop) return;
+    this.#review();
+    this.#stop = effect(() => {
+      this.#options.edit();
+      untracked(() => void this.#keep());
+    });
+  }
+
+  /** Stores the form soon, or deletes its draft when nothing is unsaved. */
+  async #keep(): Promise<void> {
+    const edit = this.#options.edit();
+    const isMoved = edit.id !== (typeof this.#id === 'string' ? undefined : this.#id);
+    if (isMoved) this.#moveTo(edit.id);
+    if (!isUnsaved(edit)) return this.#store.clear();
+    this.#store.saveSoon({ ...edit });
+    if (isMoved) await this.#store.flush();
+  }
+
+  /** A new record has got its id, or a deleted one has lost it. */
+  #moveTo(id: number | undefined): void {
+    const { deps, nameOfNew } = this.#options;
+    this.#id = id ?? nameOfNew?.() ?? this.#id;
+    // Drafts of other records are left to the next form: restored here, they would overwrite this one.
+    this.#left.value = [];
+    void this.#store.moveTo(newFormId(deps, this.#id));
+  }
+
+  /** Stores the form at once: its words go out now, or have got their reply. */
+  async keepNow(): Promise<void> {
+    const kept = this.#keep();
+    const { id, base, sent } = this.#options.edit();
+    if (sent && id !== undefined) this.#review({ base, words: sent });
+    await Promise.all([kept, this.#store.flush()]);
+  }
+
+  /** Deletes the offered drafts that would change nothing in the form. The others give way to `newer` words. */
+  #review(newer?: Edit<Fields>): void {
+    const { edit, join } = this.#options;
+    const form = edit();
+    this.#left.value = this.#left.peek().flatMap((left) => {
+      const draft = newer ? giveWay(left.edit, newer, join) : left.edit;
+      const restored = restore(draft, form, join);
+      const isNews = restored.doubt || restored.edit.sent !== form.sent;
+      if (!isNews && isSameValue(restored.edit.words, form.words)) {
+        void this.#replace(left.stored);
+        return [];
+      }
+      if (!newer) return [left];
+      const stored = rewriteLeftDraft(left.stored, { ...draft });
+      void this.#replace(left.stored, stored);
+      return [{ stored, edit: draft }];
+    });
+  }
+
+  #replace(stored: LeftDraft, next?: LeftDraft): Promise<void> {
+    return replaceLeftDraft(this.#options.deps.secureStorage, stored, next);
   }
 
   /** Call it before the form shows something else: what was typed is offered as a draft. */
   setAside(): void {
+    const edit = this.#options.edit();
     const next = newFormId(this.#options.deps, this.#id);
-    this.#left.value = [this.#store.leave(this.#words, next), ...this.#left.peek()];
+    this.#left.value = [{ stored: this.#store.leave({ ...edit }, next), edit }, ...this.#left.peek()];
   }
 
   restore(): void {
-    const draft = this.#left.peek()[0];
+    const [draft, ...rest] = this.#left.peek();
     if (!draft) return;
-    this.#left.value = this.#left.peek().slice(1);
+    this.#left.value = rest;
+    const form = this.#options.edit();
     // What the draft replaces is offered in turn, by the same button.
-    if (this.#isChanged) this.setAside();
-    const { earlier: _, unanswered, ...words } = draft.data;
-    this.#options.firstSave?.restore(unanswered);
-    this.#options.read(words);
-    this.#dropKnown();
-    this.keep();
+    if (isUnsaved(form)) this.setAside();
+    const { edit, doubt } = restore(draft.edit, form, this.#options.join);
+    this.#options.show(edit, doubt);
+    this.#review();
     // The old draft is deleted only once its fields are stored as this form's: the phone may be full.
-    void this.#store.flush().then((isWritten) => (isWritten ? this.#replace(draft) : undefined));
+    void this.#store.flush().then((isWritten) => (isWritten ? this.#replace(draft.stored) : undefined));
   }
 
   discard(): void {
-    const [draft] = this.#left.peek();
-    this.#drop((one) => one === draft);
-    this.#dropKnown();
-  }
-
-  /** Reads the offered drafts again: a form that was closed during its save may have deleted its draft since. */
-  async followSaves(): Promise<void> {
-    const { secureStorage } = this.#options.deps;
-    const left = this.#left.peek().map(({ key }) => readLeftDraft(secureStorage, key, this.#store.version));
-    const there = await Promise.all(left);
-    this.#left.value = this.#left
-      .peek()
-      .flatMap(({ key }) => there.find((draft) => draft?.key === key) ?? []);
-  }
-
-  /**
-   * Call it before a new record is sent. When another form has sent a similar one without a reply, the user may have
-   * typed it again: `firstSave` then looks for that one on the service first.
-   */
-  heedLeft(isLike: (draft: JsonObject) => boolean): void {
-    const { firstSave } = this.#options;
-    if (!firstSave || firstSave.unanswered) return;
-    this.#heeded = this.#left.peek().find(({ data }) => data.unanswered !== undefined && isLike(data));
-    if (this.#heeded) firstSave.restore(this.#heeded.data.unanswered, this.#saved);
-  }
-
-  async #writeNow(): Promise<void> {
-    this.#store.saveSoon(this.#words);
-    await this.#store.flush();
-  }
-
-  /** The service has saved the form. What was typed since becomes a draft for the new version. */
-  async settle({ sent, typed = sent, id, version }: SavedForm): Promise<void> {
-    const before = this.#saved ?? {};
-    this.#saved = sent;
-    if (this.#store.version === newRecord) this.#leaveToNext(before, sent);
-    else this.#goOnOffering(before, typed, sent);
-    await this.#moveTo(id, version);
-  }
-
-  async #moveTo(id: string | number, version: string): Promise<void> {
-    this.#id = id;
-    await this.#store.moveTo(newFormId(this.#options.deps, id), version);
-    if (this.#isChanged) await this.#writeNow();
-  }
-
-  /** The record was deleted: what was typed becomes the draft of a new one, whose form starts with `begun`. */
-  async startAnew(id: string | number, begun: JsonObject): Promise<void> {
-    this.#saved = begun;
-    await this.#moveTo(id, newRecord);
-  }
-
-  /** Drafts of other new records are left to the next form: restored here, they would overwrite the saved record. */
-  #leaveToNext(begun: JsonObject, sent: JsonObject): void {
-    const { firstSave, merge = (typed: JsonObject) => typed } = this.#options;
-    this.#drop(({ data }) => isSame(merge(this.#withDraft(data, sent), begun, sent), sent));
-    const rest = this.#left.peek().find((draft) => draft === this.#heeded);
-    if (rest && firstSave?.found !== undefined) {
-      // This draft is of the record that was just saved. With its id, saving the draft later adds no second one.
-      const lost = asJsonMap(rest.data.unanswered);
-      const unanswered = { ...lost, id: firstSave.found, added: lost.body };
-      void this.#replace(rest, rewriteLeftDraft(rest, { ...rest.data, unanswered }));
-    }
-    this.#left.value = [];
-  }
-
-  /** Brings the fields that were just saved into the offered drafts too: restoring one must not undo the save. */
-  #goOnOffering(before: JsonObject, typed: JsonObject, sent: JsonObject): void {
-    const { merge } = this.#options;
-    if (!merge) return;
-    this.#left.value = this.#left.peek().map((draft) => {
-      const restored = this.#withDraft(draft.data, sent);
-      const rest = merge(typed, before, restored);
-      if (isSame(rest, restored)) return draft;
-      const data = this.#withTorn(draft.data, rest, sent);
-      if (isSame(rest, sent)) return { ...draft, data };
-      const next = rewriteLeftDraft(draft, data);
-      void this.#replace(draft, next);
-      return next;
-    });
-    this.#dropKnown();
-  }
-
-  /** The draft's data, based on `sent`. Fields that contradict it keep the state that they were typed over. */
-  #withTorn({ over, ...words }: JsonObject, rest: JsonObject, sent: JsonObject): JsonObject {
-    const before = asJsonMap(over);
-    const torn = over === undefined ? [] : (this.#options.findTorn?.(words, before, sent) ?? []);
-    const pick = (from: JsonObject) => Object.fromEntries(torn.map((key) => [key, from[key]]));
-    return { ...rest, ...pick(words), over: { ...sent, ...pick(before) } };
+    const [draft, ...rest] = this.#left.peek();
+    this.#left.value = rest;
+    if (draft) void this.#replace(draft.stored);
   }
 
   /** The record is deleted. */
   async end(): Promise<void> {
-    this.#isOver = true;
-    this.#drop(() => true);
-    await this.#store.clear();
+    this.#stop?.();
+    await Promise.all([this.#store.clear(), ...this.#left.peek().map(({ stored }) => this.#replace(stored))]);
   }
 
   /** Call it when the form closes: what was typed last is written at once. */
   close(): void {
-    this.#stop();
+    this.#stop?.();
     this.#store.close();
   }
 }

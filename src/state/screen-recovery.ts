@@ -11,11 +11,11 @@ export const handleMiniAppApiError =
   (error) =>
     app.handleApiErrorWithRecovery(error, { returnTo: '/mini-apps' });
 
-/** In a form the error's message always shows too. Refused input (400) needs nothing else. */
+/** In a form the error's message always shows too, at the field that it names. Refused input (400) needs nothing else. */
 export const recoverInForm =
   (form: ScreenState, recover: ErrorRecovery): ErrorRecovery =>
   async (error) => {
-    form.showError(error.message);
+    form.showError(error.message, error.details.field);
     if (error.status !== 400) await recover(error);
 
     return true;

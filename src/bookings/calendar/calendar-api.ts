@@ -1,4 +1,5 @@
 import { type ApiClient, recordOf } from '../../net/api-client.ts';
+import { noteListed } from '../../state/saving/seen-records.ts';
 import { asJsonMap, type JsonObject } from '../../values/json.ts';
 import { type CalendarReply, readCalendar } from './calendar-reply.ts';
 import {
@@ -25,7 +26,11 @@ export class CalendarApi {
   /** Everything that stands on the days from the first to the last, both included. */
   async fetchCalendar(start: string, end: string, signal?: AbortSignal): Promise<CalendarReply> {
     const options = { query: { start, end }, signal };
-    return readCalendar(await this.client.requestJson('GET', '/api/bookings/calendar', options));
+    const calendar = readCalendar(await this.client.requestJson('GET', '/api/bookings/calendar', options));
+    noteListed(this.client, 'order', calendar.bookings);
+    noteListed(this.client, 'event', calendar.events);
+    noteListed(this.client, 'todo', calendar.todos);
+    return calendar;
   }
 
   saveCalendarView(view: CalendarView): Promise<JsonObject> {

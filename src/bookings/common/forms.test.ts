@@ -26,7 +26,7 @@ const forms = {
     const page = new ExpenseEditorState(app);
     await page.load();
     await page.form.open(page.reply.value!.expenses[0]!);
-    page.form.note.value = '改过';
+    page.form.change('note', '改过');
     return page.form;
   },
   async preset(app: AppScope) {
@@ -39,7 +39,6 @@ const forms = {
   async todo(app: AppScope) {
     const tasks = new TasksApi(app.api);
     const form = new TodoEditorState({
-      phone: app.deps,
       tasks,
       calendar: new CalendarApi(app.api),
       todo: readListedTodo(todo),
@@ -158,7 +157,7 @@ test.each(['order', 'event'])(
       return editor;
     };
     const [untouched, typed] = [await open(), await open()];
-    if (typed instanceof EventEditorState) typed.note.value = '带伞';
+    if (typed instanceof EventEditorState) typed.change('note', '带伞');
     else typed.form.change('note', '带伞');
     isThere = false;
     await untouched.follow();

@@ -1,65 +1,59 @@
-import { batch, type ReadonlySignal, signal } from '@preact/signals';
+import { computed, type Signal, signal } from '@preact/signals';
 import { mayReplaceInput } from '../../state/form-state.ts';
 import { hasChanges, mergeChanges } from '../../state/merge-changes.ts';
 import type { SignedInClient } from '../../state/per-session.ts';
-import { FirstSave } from '../../state/saving/first-save.ts';
-import { saveChanges } from '../../state/saving/save-changes.ts';
-import type { SavingPhone } from '../../state/saving/unanswered-saves.ts';
+import { bring, type Edit, joinFields, saveEdit } from '../../state/saving/edit.ts';
+import { noteListed } from '../../state/saving/seen-records.ts';
 import { recoverInForm } from '../../state/screen-recovery.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
 import type { JsonObject } from '../../values/json.ts';
 import { tellLedgerChanged } from './ledger-news.ts';
 import { sendChange } from './send-change.ts';
 
-interface RowFormOptions {
+/** `photoCount` is `photo_count` for the service. */
+type ServiceName<Name extends string> = Name extends `${infer First}${infer Rest}`
+  ? `${First extends Lowercase<First> ? First : `_${Lowercase<First>}`}${ServiceName<Rest>}`
+  : '';
+
+/** All fields, as the service takes them. */
+export type Written<Fields> = JsonObject & {
+  readonly [Name in keyof Fields & string as ServiceName<Name>]: unknown;
+};
+
+interface RowFormOptions<Fields> {
   readonly client: SignedInClient;
-  readonly phone: SavingPhone;
   readonly kind: string;
   readonly recover: ErrorRecovery;
+  /** What a new row begins with. */
+  readonly empty: () => Fields;
 }
 
 /**
  * The form below a list, for adding and changing its rows. It shows what other phones change in the open row, and
- * asks before it drops what was typed. Each form brings its fields and its requests, and calls `clear` at the end
- * of its constructor.
+ * asks before it drops what was typed. Each form brings its fields and its requests.
  */
 export abstract class RowForm<
   Fields extends object,
   Row extends { readonly id?: number },
 > extends ScreenState {
-  readonly #options: RowFormOptions;
+  readonly #options: RowFormOptions<Fields>;
   readonly #recover: ErrorRecovery;
-  readonly #editedId = signal<number | undefined>(undefined);
+  readonly #edit: Signal<Edit<Fields>>;
+  /** As typed. */
+  readonly fields = computed(() => this.#edit.value.words);
   /** `undefined` for a new row. */
-  readonly editedId: ReadonlySignal<number | undefined> = this.#editedId;
-  /** What the form held when it was opened. */
-  #shown: Fields | undefined;
-  readonly #firstSave: FirstSave<number | undefined>;
+  readonly editedId = computed(() => this.#edit.value.id);
 
-  constructor(options: RowFormOptions) {
+  constructor(options: RowFormOptions<Fields>) {
     super();
     this.#options = options;
     this.#recover = recoverInForm(this, options.recover);
-    this.#firstSave = new FirstSave<number | undefined>({
-      ...options,
-      form: this,
-      isForMany: true,
-      list: async () =>
-        (await this.fetchRows()).map((row) => ({ id: row.id ?? 0, body: this.write(this.read(row)) })),
-      nameOf: (body) => this.nameOf(body),
-      add: (body) => this.saveRow(undefined, body),
-      change: (id, body, sent, added = sent) => this.#change(id, body, added),
-      idOf: (id) => id,
-    });
+    const base = options.empty();
+    this.#edit = signal({ base, words: base });
   }
 
-  protected abstract get typed(): Fields;
-  protected abstract fill(fields: Fields): void;
-  /** What a new row begins with. */
-  protected abstract get empty(): Fields;
   protected abstract read(row: Row): Fields;
-  /** As the service takes them. */
-  protected abstract write(fields: Fields): JsonObject;
+  protected abstract write(fields: Fields): Written<Fields>;
   /** How the user knows a row, from what `write` gives; two rows may have the same name. */
   protected abstract nameOf(body: JsonObject): string;
   /** What is wrong with the input, as far as the app can tell before sending, and the field that it is about. */
@@ -69,12 +63,18 @@ export abstract class RowForm<
   protected abstract saveRow(id: number | undefined, body: JsonObject): Promise<number | undefined>;
 
   override get isUnsaved(): boolean {
-    return this.#shown !== undefined && hasChanges(this.typed, this.#shown);
+    const { base, words } = this.#edit.value;
+    return hasChanges(words, base);
+  }
+
+  change<K extends keyof Fields>(key: K, value: Fields[K]): void {
+    const edit = this.#edit.value;
+    this.#edit.value = { ...edit, words: { ...edit.words, [key]: value } };
   }
 
   /** Shows a row, or an empty form for a new one, unless the user keeps what was typed. */
   async open(row?: Row): Promise<void> {
-    if (row && row.id === this.#editedId.peek()) return;
+    if (row && row.id === this.editedId.peek()) return;
     // While a row is being saved it stays in the form: after a failure the user saves it again.
     if (!this.busy.peek() && (await mayReplaceInput(this))) this.#show(row);
   }
@@ -85,78 +85,58 @@ export abstract class RowForm<
 
   #show(row: Row | undefined): void {
     if (this.busy.peek()) return;
-    this.#firstSave.forget();
-    batch(() => {
-      this.#editedId.value = row?.id;
-      this.#fillAnew(row ? this.read(row) : this.empty);
-      this.showError('');
-    });
-  }
-
-  #fillAnew(fields: Fields): void {
-    this.fill(fields);
-    this.#shown = fields;
+    const words = row ? this.read(row) : this.#options.empty();
+    this.#edit.value = { id: row?.id, base: words, words };
+    this.showError('');
   }
 
   /** Brings the form in line with the list, which another phone may have changed, and with the day. */
   follow(rows: readonly Row[]): void {
+    noteListed(this.#options.client, this.#options.kind, rows);
     if (this.busy.peek()) return;
-    const id = this.#editedId.peek();
-    const row = rows.find((one) => one.id === id);
-    if (id === undefined) {
-      if (!this.isUnsaved) this.#fillAnew(this.empty);
-    } else if (!row) this.#endShown();
-    else {
-      const [typed, shown, now] = [this.typed, this.#shown ?? this.empty, this.read(row)];
-      this.fill(mergeChanges(typed, shown, now));
-      this.#shown = now;
+    const edit = this.#edit.peek();
+    const row = rows.find((one) => one.id === edit.id);
+    if (row && edit.id !== undefined) this.#edit.value = bring(edit, this.read(row), joinFields).edit;
+    else if (!this.isUnsaved) this.clear();
+    else if (edit.id !== undefined) {
+      // What was typed into the deleted row stays, as a new one.
+      this.#edit.value = { base: this.#options.empty(), words: edit.words };
+      this.showError('这一条已删除。填写的内容还在，保存会新建。');
     }
-  }
-
-  /** The row was deleted. What was typed into it stays, as a new one. */
-  #endShown(): void {
-    if (!this.isUnsaved) {
-      this.clear();
-      return;
-    }
-    this.#editedId.value = undefined;
-    this.#shown = this.empty;
-    this.showError('这一条已删除。填写的内容还在，保存会新建。');
   }
 
   /** Saves once. True when the service has it and the form is free for the next. */
   async save(): Promise<boolean> {
-    const { typed, empty } = this;
-    const shown = this.#shown ?? empty;
-    const fault = this.findFault(typed, shown);
+    const typed = this.#edit.peek();
+    const fault = this.findFault(typed.words, typed.base);
     if (fault) {
       this.showError(...fault);
       return false;
     }
-    const id = this.#editedId.peek();
-    const body = this.write(typed);
     const isDone = await this.run(async () => {
-      await sendChange(this, this.#options.client, () =>
-        id === undefined
-          ? this.#firstSave.send(body, this.write(empty))
-          : this.#change(id, body, this.write(shown)),
-      );
+      await sendChange(this, this.#options.client, () => this.#send(typed));
       tellLedgerChanged();
     }, this.#recover);
     if (isDone) this.clear();
     return isDone;
   }
 
-  #change(id: number, typed: JsonObject, shown: JsonObject): Promise<number | undefined> {
-    return saveChanges({
-      client: this.#options.client,
-      typed,
-      shown,
-      read: async () => {
-        const now = (await this.fetchRows()).find((row) => row.id === id);
-        return now && this.write(this.read(now));
+  #send(typed: Edit<Fields>): Promise<void> {
+    const fetchList = async () =>
+      (await this.fetchRows()).map((row) => ({ id: row.id ?? 0, fields: this.read(row) }));
+    return saveEdit(typed, {
+      ...this.#options,
+      form: this,
+      isForMany: true,
+      join: joinFields,
+      bodyOf: (fields) => this.write(fields),
+      marksOf: (fields) => [this.nameOf(this.write(fields))],
+      list: fetchList,
+      read: async (id) => (await fetchList()).find((row) => row.id === id)?.fields,
+      write: (id, fields) => this.saveRow(id, this.write(fields)),
+      keep: (edit, shown) => {
+        this.#edit.value = { ...edit, words: mergeChanges(this.#edit.peek().words, shown, edit.words) };
       },
-      write: (merged) => this.saveRow(id, merged),
     });
   }
 }

@@ -1,3 +1,4 @@
+import type { ComponentProps } from 'preact';
 import { useAppScope } from '../../app-scope.ts';
 import { pickDayKey } from '../../state/pick-day.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
@@ -51,14 +52,14 @@ export function EventEditorPage(route: EventRoute) {
 
 function Fields({ state }: { state: EventEditorState }) {
   const { deps } = useAppScope();
-  const kind = state.kind.value;
+  const { kind, start_date, end_date } = state.typed.value;
   const pickStart = async () => {
-    const day = await pickDayKey(deps.clock, state.startDate.value);
-    if (day) state.setStartDate(day);
+    const day = await pickDayKey(deps.clock, start_date);
+    if (day) state.change('start_date', day);
   };
   const pickEnd = async () => {
-    const day = await pickDayKey(deps.clock, state.endDate.value, state.startDate.value);
-    if (day) state.setEndDate(day);
+    const day = await pickDayKey(deps.clock, end_date, start_date);
+    if (day) state.change('end_date', day);
   };
   return (
     <>
@@ -70,18 +71,18 @@ function Fields({ state }: { state: EventEditorState }) {
         </FieldGroup>
       )}
       <FieldGroup label="标题">
-        <AppTextInput
-          value={state.title}
+        <EventInput
+          state={state}
+          field="title"
           hint="例如：某某漫展 Day1"
           maxLength={80}
-          faulty={state.isFaulty(state.title)}
           testId="bk-title-input"
         />
       </FieldGroup>
       <FieldPair>
         <FieldGroup label="开始日期">
           <PickerField
-            value={state.startDate.value}
+            value={start_date}
             placeholder="选择日期"
             icon={icons.calendar}
             faulty={state.isFaulty('start_date')}
@@ -91,7 +92,7 @@ function Fields({ state }: { state: EventEditorState }) {
         </FieldGroup>
         <FieldGroup label="结束日期">
           <PickerField
-            value={state.endDate.value}
+            value={end_date}
             placeholder="选择日期"
             icon={icons.calendar}
             testId="bk-end"
@@ -101,18 +102,32 @@ function Fields({ state }: { state: EventEditorState }) {
       </FieldPair>
       <FieldPair>
         <FieldGroup label="城市">
-          <AppTextInput value={state.city} maxLength={40} testId="bk-city" />
+          <EventInput state={state} field="city" maxLength={40} testId="bk-city" />
         </FieldGroup>
         <FieldGroup label="场馆">
-          <AppTextInput value={state.venue} maxLength={80} testId="bk-venue" />
+          <EventInput state={state} field="venue" maxLength={80} testId="bk-venue" />
         </FieldGroup>
       </FieldPair>
       <FieldGroup label="备注">
-        <AppTextInput value={state.note} lines={3} maxLength={1000} testId="bk-event-note" />
+        <EventInput state={state} field="note" lines={3} maxLength={1000} testId="bk-event-note" />
       </FieldGroup>
     </>
   );
 }
+
+type EventInputProps = Omit<ComponentProps<typeof AppTextInput>, 'value'> & {
+  readonly state: EventEditorState;
+  readonly field: 'title' | 'city' | 'venue' | 'note';
+};
+
+const EventInput = ({ state, field, ...input }: EventInputProps) => (
+  <AppTextInput
+    {...input}
+    value={state.typed.value[field]}
+    faulty={state.isFaulty(field)}
+    onInput={(text) => state.change(field, text)}
+  />
+);
 
 function Buttons({ state }: { state: EventEditorState }) {
   const { openRoute } = useAppScope();

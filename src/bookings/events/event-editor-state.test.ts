@@ -27,7 +27,9 @@ async function openService() {
   const service = { events, answerSave: undefined as (() => Promise<TestAnswer>) | undefined };
   const { app, phone, recovered } = await testApp(({ method, url, json }) => {
     const id = Number(url.pathname.split('/')[4] ?? 0);
-    if (url.pathname.endsWith('/home')) return { json: { ok: true, events: [...events.values()] } };
+    // The list tells what its page shows.
+    const listed = () => [...events.values()].map(({ note: _, ...event }) => event);
+    if (url.pathname.endsWith('/home')) return { json: { ok: true, events: listed() } };
     if (method === 'DELETE') return { json: { ok: events.delete(id) } };
     if (method === 'GET') return { json: { ok: true, event: events.get(id) } };
     const event = { ...(json as JsonObject), event_id: id || 10 + events.size, updated_at: 'v2' };
@@ -50,17 +52,17 @@ test('a new event begins on the day of its route, and never ends before it start
   expect(days(await open())).toEqual(['2026-05-01', '2026-05-01']);
   const editor = await open({ date: '2026-11-15' });
   expect(days(editor)).toEqual(['2026-11-15', '2026-11-15']);
-  editor.setStartDate('2026-11-20');
+  editor.change('start_date', '2026-11-20');
   expect(days(editor)).toEqual(['2026-11-20', '2026-11-20']);
-  editor.setStartDate('2026-11-18');
+  editor.change('start_date', '2026-11-18');
   expect(days(editor)).toEqual(['2026-11-18', '2026-11-20']);
 });
 
 test('an event whose days two phones change differently is asked about, and keeps those of one', async () => {
   const { open, service } = await openService();
   const editor = await open({ eventId: 4 });
-  editor.setStartDate('2026-05-01');
-  editor.note.value = '三号馆';
+  editor.change('start_date', '2026-05-01');
+  editor.change('note', '三号馆');
   const moved = { ...festival, start_date: '2026-06-06', end_date: '2026-06-07' };
   service.events.set(4, moved);
   expect(await editor.save()).toBeUndefined();
@@ -74,7 +76,7 @@ test('an event whose days two phones change differently is asked about, and keep
 test('an event keeps its kind; two taps save it once', async () => {
   const { open, phone, service } = await openService();
   const editor = await open({ eventId: 4 });
-  editor.title.value = ' 夏日祭 ';
+  editor.change('title', ' 夏日祭 ');
   expect(await Promise.all([editor.save(), editor.save()])).toEqual([4, undefined]);
   expect(phone.requests.filter(({ method }) => method === 'PUT')).toHaveLength(1);
   expect(service.events.get(4)).toMatchObject({ kind: 3, title: '夏日祭' });
@@ -83,10 +85,10 @@ test('an event keeps its kind; two taps save it once', async () => {
 test('an empty title is not sent; a refusal stays in the form, another failure is looked after', async () => {
   const { open, phone, service, recovered } = await openService();
   const editor = await open();
-  editor.title.value = '  ';
+  editor.change('title', '  ');
   expect(await editor.save()).toBeUndefined();
   expect([editor.errorText.value, phone.requests.length]).toEqual(['请填写标题。', 0]);
-  editor.title.value = '夏日祭';
+  editor.change('title', '夏日祭');
   expect(editor.errorText.value).toBe('');
   for (const status of [400, 403]) {
     service.answerSave = async () => ({ status, json: { ok: false, message: '日期不对。' } });
@@ -99,10 +101,10 @@ test('an empty title is not sent; a refusal stays in the form, another failure i
 test('what was typed is offered again; once saved it is not, even when the form was left before', async () => {
   const { open, drafts, service } = await openService();
   const left = await open();
-  left.title.value = '夏日祭';
+  left.change('title', '夏日祭');
   left.close();
   const editor = await open();
-  expect([editor.offersDraft, editor.title.value]).toEqual([true, '']);
+  expect([editor.offersDraft, editor.typed.value.title]).toEqual([true, '']);
   editor.restoreDraft();
   const answer = deferred<TestAnswer>();
   service.answerSave = () => answer.promise;
@@ -119,12 +121,12 @@ test('what was typed is offered again; once saved it is not, even when the form 
 test('words typed while a save is under way wait as a draft of the saved event', async () => {
   const { open, service } = await openService();
   const editor = await open();
-  editor.title.value = '夏日祭';
+  editor.change('title', '夏日祭');
   const answer = deferred<TestAnswer>();
   service.answerSave = () => answer.promise;
   const saving = editor.save();
   await vi.advanceTimersByTimeAsync(0);
-  editor.note.value = '带反光板';
+  editor.change('note', '带反光板');
   answer.resolve({ json: { ok: true, event: service.events.get(11) } });
   expect(await saving).toBe(11);
   const again = await open({ eventId: 11 });
@@ -136,27 +138,28 @@ test('words typed while a save is under way wait as a draft of the saved event',
 test('words typed after a lost answer are offered next time, around what was changed elsewhere', async () => {
   const { open, service } = await openService();
   const editor = await open({ eventId: 4 });
-  editor.note.value = '三号馆';
+  editor.change('note', '三号馆');
   service.answerSave = async () => ({ fault: 'socket' });
   await editor.save();
   expect(editor.errorText.value).toContain('网络');
   service.events.set(4, { ...service.events.get(4), city: '上海', updated_at: 'v3' });
-  editor.note.value = '三号馆门口';
+  editor.change('note', '三号馆门口');
   tellLedgerChanged();
   await vi.advanceTimersByTimeAsync(1000);
-  expect([editor.note.value, editor.city.value]).toEqual(['三号馆门口', '上海']);
+  expect([editor.typed.value.note, editor.typed.value.city]).toEqual(['三号馆门口', '上海']);
   editor.close();
   service.events.set(4, { ...service.events.get(4), city: '苏州', updated_at: 'v4' });
   const again = await open({ eventId: 4 });
-  expect([again.note.value, again.offersDraft]).toEqual(['三号馆', true]);
+  expect([again.typed.value.note, again.offersDraft]).toEqual(['三号馆', true]);
   again.restoreDraft();
-  expect([again.note.value, again.city.value]).toEqual(['三号馆门口', '苏州']);
+  expect([again.typed.value.note, again.typed.value.city]).toEqual(['三号馆门口', '苏州']);
 });
 
 test('an event whose answer was lost is not added twice, not even after the app was closed', async () => {
   const { open, service, phone } = await openService();
   const editor = await open();
-  editor.title.value = '夏日祭';
+  editor.change('title', '夏日祭');
+  editor.change('note', '三号馆');
   service.answerSave = async () => ({ fault: 'socket' });
   expect(await editor.save()).toBeUndefined();
   expect(editor.errorText.value).toContain('网络');
@@ -165,16 +168,16 @@ test('an event whose answer was lost is not added twice, not even after the app 
   service.answerSave = undefined;
   const again = await open();
   again.restoreDraft();
-  again.city.value = '杭州';
+  again.change('city', '杭州');
   expect(await again.save()).toBe(11);
   expect(phone.requests.filter(({ method }) => method === 'POST')).toHaveLength(1);
-  expect(service.events.get(11)).toMatchObject({ title: '夏日祭', city: '杭州' });
+  expect(service.events.get(11)).toMatchObject({ title: '夏日祭', city: '杭州', note: '三号馆' });
 });
 
 test('an event that its answer leaves out is saved, also when it cannot be read after that', async () => {
   const { open, phone, service } = await openService();
   const editor = await open({ eventId: 4 });
-  editor.note.value = '改地点';
+  editor.change('note', '改地点');
   service.answerSave = async () => {
     phone.service = () => ({ fault: 'socket' });
     return { json: { ok: true } };
@@ -192,7 +195,7 @@ test('an event that the service does not tell opens no form', async () => {
 test('a deleted event leaves no draft', async () => {
   const { open, drafts, service } = await openService();
   const editor = await open({ eventId: 4 });
-  editor.note.value = '改地点';
+  editor.change('note', '改地点');
   await vi.advanceTimersByTimeAsync(500);
   expect(drafts()).toHaveLength(1);
   expect(await editor.deleteEvent()).toBe(true);

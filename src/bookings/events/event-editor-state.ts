@@ -1,11 +1,11 @@
-import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
+import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppDependencies } from '../../platform/dependencies.ts';
 import { isTorn, mergeChanges, pick } from '../../state/merge-changes.ts';
-import type { ListedRecord } from '../../state/saving/first-save.ts';
-import { dayKeyYmd, isDay } from '../../values/days.ts';
+import { isSameValue } from '../../state/merge-rows.ts';
+import { changedElsewhere } from '../../state/saving/edit.ts';
+import { dayKeyYmd, formatMonthDayWeekday, isDay } from '../../values/days.ts';
 import type { JsonObject } from '../../values/json.ts';
-import { RecordEditorState } from '../common/record-editor-state.ts';
-import { changedElsewhere, type RecordFormat } from '../common/record-format.ts';
+import { RecordEditorState, type RecordFormat } from '../common/record-editor-state.ts';
 import type { LedgerScope } from '../frame/ledger-page-state.ts';
 import { type EventRecord, readEventRecord } from './event-record.ts';
 import { EventsApi } from './events-api.ts';
@@ -18,30 +18,11 @@ export interface EventRoute {
 
 /** One event while it is written. */
 export class EventEditorState extends RecordEditorState<EventRecord> {
-  /** The texts are written by their inputs. */
-  readonly title = signal('');
-  readonly city = signal('');
-  readonly venue = signal('');
-  readonly note = signal('');
-  readonly #kind = signal(1);
-  readonly kind: ReadonlySignal<number> = this.#kind;
-  readonly #startDate = signal('');
-  readonly startDate: ReadonlySignal<string> = this.#startDate;
-  readonly #endDate = signal('');
-  readonly endDate: ReadonlySignal<string> = this.#endDate;
+  readonly #typed = signal(readEventRecord({}, ''));
+  readonly typed: ReadonlySignal<EventRecord> = this.#typed;
+  readonly record = computed(() => withoutSpaces(this.#typed.value));
   readonly #api: EventsApi;
   readonly #route: EventRoute;
-
-  /** What the service takes, always in this order: drafts are compared as text. */
-  readonly record = computed<EventRecord>(() => ({
-    kind: this.#kind.value,
-    title: this.title.value.trim(),
-    city: this.city.value.trim(),
-    venue: this.venue.value.trim(),
-    start_date: this.#startDate.value,
-    end_date: this.#endDate.value || this.#startDate.value,
-    note: this.note.value,
-  }));
 
   constructor(app: LedgerScope, route: EventRoute) {
     const { eventId } = route;
@@ -63,20 +44,11 @@ export class EventEditorState extends RecordEditorState<EventRecord> {
   }
 
   protected fill(event: EventRecord): void {
-    // The record is trimmed: filling in an equal one would delete a space that was just typed.
-    if (JSON.stringify(event) === JSON.stringify(this.record.peek())) return;
-    batch(() => {
-      this.#kind.value = event.kind;
-      this.title.value = event.title;
-      this.city.value = event.city;
-      this.venue.value = event.venue;
-      this.note.value = event.note;
-      this.#startDate.value = event.start_date;
-      this.#endDate.value = event.end_date;
-    });
+    // Filling in an equal one would delete a space that was just typed.
+    if (!isSameValue(event, this.record.peek())) this.#typed.value = event;
   }
 
-  protected get idOfNewDraft(): string {
+  protected get nameOfNewDraft(): string {
     return 'new';
   }
 
@@ -90,7 +62,7 @@ export class EventEditorState extends RecordEditorState<EventRecord> {
     return this.#api.fetchEventRecord(id, this.today, signal);
   }
 
-  protected listRecords(): Promise<readonly ListedRecord[]> {
+  protected fetchList(): Promise<readonly JsonObject[]> {
     return this.#api.fetchEventRecords(this.today);
   }
 
@@ -103,19 +75,14 @@ export class EventEditorState extends RecordEditorState<EventRecord> {
   }
 
   protected findFault({ title }: EventRecord): readonly [message: string, field: unknown] | undefined {
-    return title ? undefined : ['请填写标题。', this.title];
+    return title ? undefined : ['请填写标题。', 'title'];
   }
 
   /** An event never ends before it starts. */
-  setStartDate(day: string): void {
-    batch(() => {
-      this.#startDate.value = day;
-      if (this.#endDate.value < day) this.#endDate.value = day;
-    });
-  }
-
-  setEndDate(day: string): void {
-    this.#endDate.value = day;
+  change<K extends keyof EventRecord>(key: K, value: EventRecord[K]): void {
+    const event = { ...this.#typed.value, [key]: value };
+    const { start_date, end_date } = event;
+    this.#typed.value = end_date < start_date ? { ...event, end_date: start_date } : event;
   }
 
   /** Gives the event's id once the service has it and the form may close. */
@@ -129,20 +96,22 @@ export class EventEditorState extends RecordEditorState<EventRecord> {
   }
 }
 
+const withoutSpaces = (event: EventRecord): EventRecord => ({
+  ...event,
+  title: event.title.trim(),
+  city: event.city.trim(),
+  venue: event.venue.trim(),
+});
+
 const dayKeys = ['start_date', 'end_date'] as const;
 
 function eventFormat(clock: AppDependencies['clock']): RecordFormat<EventRecord> {
-  const write = (event: EventRecord): JsonObject => ({ ...event });
-  const merge = (typed: EventRecord, shown: EventRecord, now: EventRecord): EventRecord =>
-    mergeChanges(typed, shown, now, [dayKeys]);
   return {
     read: (event) => readEventRecord(event, dayKeyYmd(clock.now())),
-    write,
-    bodyOf: write,
-    nameOf: ({ title }) => title,
-    merge,
+    bodyOf: (event) => ({ ...event }),
+    marksOf: ({ title, start_date }) => [title, formatMonthDayWeekday(start_date)],
     join(typed, shown, now) {
-      const fields = merge(typed, shown, now);
+      const fields = mergeChanges(typed, shown, now, [dayKeys]);
       if (!isTorn(typed, shown, now, dayKeys)) return { fields };
       const doubt = changedElsewhere(['日期'], 'start_date');
       return { fields: { ...fields, ...pick(now, dayKeys) }, doubt, torn: dayKeys };

@@ -1,6 +1,6 @@
 import { type ApiClient, recordOf } from '../../net/api-client.ts';
-import type { ListedRecord } from '../../state/saving/first-save.ts';
 import { savesEnded } from '../../state/saving/saves-under-way.ts';
+import { noteListed } from '../../state/saving/seen-records.ts';
 import {
   asJsonMapList,
   asStringList,
@@ -45,6 +45,10 @@ export class EventsApi {
     return asJsonMapList((await this.#client.requestJson('GET', `${root}/home/${year}`, options)).standalone);
   }
 
+  #readOrders(orders: readonly JsonObject[]): ListedOrder[] {
+    return noteListed(this.#client, 'order', orders.map(readListedOrder));
+  }
+
   async #fetchEventPage(eventId: number, today: string, signal?: AbortSignal) {
     const options = { query: { today }, signal };
     const reply = await this.#client.requestJson('GET', `${root}/events/${eventId}`, options);
@@ -54,8 +58,8 @@ export class EventsApi {
   async fetchBookingsHome(today: string, signal?: AbortSignal): Promise<LedgerHome> {
     const reply = await this.#fetchHome(today, signal);
     return {
-      events: asJsonMapList(reply.events).map(readLedgerEvent),
-      singleOrders: asJsonMapList(reply.standalone).map(readListedOrder),
+      events: noteListed(this.#client, 'event', asJsonMapList(reply.events).map(readLedgerEvent)),
+      singleOrders: this.#readOrders(asJsonMapList(reply.standalone)),
       earlierYears: asJsonMapList(reply.earlier_years).map(({ year, count }) => ({
         year: textOrEmpty(year),
         count: jsonIntOrNull(count) ?? 0,
@@ -66,7 +70,7 @@ export class EventsApi {
 
   /** The single orders of one of the `earlierYears`. */
   async fetchEarlierOrders(year: string, today: string, signal?: AbortSignal): Promise<ListedOrder[]> {
-    return (await this.#fetchEarlierYear(year, today, signal)).map(readListedOrder);
+    return this.#readOrders(await this.#fetchEarlierYear(year, today, signal));
   }
 
   async fetchArchivedEvents(signal?: AbortSignal): Promise<LedgerEvent[]> {
@@ -80,7 +84,7 @@ export class EventsApi {
 
   async fetchEvent(eventId: number, today: string, signal?: AbortSignal): Promise<EventWithOrders> {
     const { event, bookings } = await this.#fetchEventPage(eventId, today, signal);
-    return { event: readLedgerEvent(event), orders: bookings.map(readListedOrder) };
+    return { event: readLedgerEvent(event), orders: this.#readOrders(bookings) };
   }
 
   /** The event with all its fields, for its form. */
@@ -88,10 +92,9 @@ export class EventsApi {
     return (await this.#fetchEventPage(eventId, today, signal)).event;
   }
 
-  /** The events that are not archived, with all their fields. */
-  async fetchEventRecords(today: string): Promise<ListedRecord[]> {
-    const { events } = await this.#fetchHome(today);
-    return asJsonMapList(events).map((body) => ({ id: jsonIntOrNull(body.event_id) ?? 0, body }));
+  /** The events that are not archived, as the ledger's first page lists them. */
+  async fetchEventRecords(today: string): Promise<JsonObject[]> {
+    return asJsonMapList((await this.#fetchHome(today)).events);
   }
 
   /**
@@ -104,27 +107,6 @@ export class EventsApi {
     const { standalone, earlier_years } = await this.#fetchHome(today);
     const isEarlier = asJsonMapList(earlier_years).some((one) => one.year === year);
     return [...asJsonMapList(standalone), ...(isEarlier ? await this.#fetchEarlierYear(year, today) : [])];
-  }
-
-  /** All orders that `fetchOrderRecords` leaves out, except those of archived events. */
-  async fetchOtherOrderRecords(
-    eventId: number | undefined,
-    date: string,
-    today: string,
-    signal?: AbortSignal,
-  ): Promise<JsonObject[]> {
-    const { events, standalone, earlier_years } = await this.#fetchHome(today, signal);
-    const years = asJsonMapList(earlier_years).map(({ year }) => textOrEmpty(year));
-    const others = asJsonMapList(events).flatMap(({ event_id }) => jsonIntOrNull(event_id) ?? []);
-    const orders = await Promise.all([
-      ...years
-        .filter((year) => eventId !== undefined || year !== date.slice(0, 4))
-        .map((year) => this.#fetchEarlierYear(year, today, signal)),
-      ...others
-        .filter((id) => id !== eventId)
-        .map(async (id) => (await this.#fetchEventPage(id, today, signal)).bookings),
-    ]);
-    return [...(eventId === undefined ? [] : asJsonMapList(standalone)), ...orders.flat()];
   }
 
   /**

@@ -37,46 +37,46 @@ async function openMoney() {
 
 test.each(['', '0', '-5', 'abc', '0.004'])('the amount %j is refused and not sent', async (amount) => {
   const { page, form, saves } = await openMoney();
-  form.amount.value = amount;
+  form.change('amount', amount);
   await page.saveExpenseFromForm();
   expect([form.errorText.value, saves().length]).toEqual(['请填写金额（大于 0 的数字）。', 0]);
 });
 
 test('a double tap records an expense once, and the form is free for the next', async () => {
   const { page, form, saves } = await openMoney();
-  form.amount.value = '12.345';
-  form.note.value = ' 高铁 ';
-  form.setCategory(2);
+  form.change('amount', '12.345');
+  form.change('note', ' 高铁 ');
+  form.change('category', 2);
   await Promise.all([page.saveExpenseFromForm(), page.saveExpenseFromForm()]);
   expect(saves().map(({ json }) => json)).toEqual([
     { event_id: null, category: 2, amount: 1235, date: '2026-05-01', note: '高铁' },
   ]);
-  expect([form.amount.value, form.note.value, form.category.value]).toEqual(['', '', 1]);
+  expect(form.fields.value).toMatchObject({ amount: '', note: '', category: 1 });
 });
 
 test('an empty form left open overnight is for the new day, one that was begun keeps its own', async () => {
   const { form, phone } = await openMoney();
   phone.now = Date.parse('2026-05-02T08:00:00+08:00');
   form.follow([]);
-  expect(form.day.value).toBe('2026-05-02');
-  form.amount.value = '20';
+  expect(form.fields.value.date).toBe('2026-05-02');
+  form.change('amount', '20');
   phone.now = Date.parse('2026-05-03T08:00:00+08:00');
   form.follow([]);
-  expect(form.day.value).toBe('2026-05-02');
+  expect(form.fields.value.date).toBe('2026-05-02');
 });
 
 test('a day that was picked stays while the page loads again', async () => {
   const { page, form } = await openMoney();
-  form.setDay('2026-04-20');
+  form.change('date', '2026-04-20');
   await page.load();
-  expect(form.day.value).toBe('2026-04-20');
+  expect(form.fields.value.date).toBe('2026-04-20');
 });
 
 test('an expense is changed in its place', async () => {
   const { page, form, expenses, saves } = await openMoney();
   await form.open(readExpense(ticket));
-  expect([form.amount.value, form.day.value, form.eventId.value]).toEqual(['98', '2026-04-11', 4]);
-  form.amount.value = '88.5';
+  expect(form.fields.value).toMatchObject({ amount: '98', date: '2026-04-11', eventId: 4 });
+  form.change('amount', '88.5');
   await page.saveExpenseFromForm();
   expect([saves()[0]?.method, expenses.size]).toEqual(['PUT', 1]);
   expect(expenses.get(3)).toEqual({ ...ticket, amount: 8850 });
@@ -97,26 +97,26 @@ test.each([true, false])(
       note: '',
     });
     await page.load();
-    form.amount.value = '20';
+    form.change('amount', '20');
     Object.assign(service, { hears, answerSave: { fault: 'socket' } });
     await page.saveExpenseFromForm();
-    expect([form.errorText.value.includes('网络'), form.amount.value]).toEqual([true, '20']);
+    expect([form.errorText.value.includes('网络'), form.fields.value.amount]).toEqual([true, '20']);
     Object.assign(service, { hears: true, answerSave: undefined });
     await page.saveExpenseFromForm();
-    expect([expenses.size, form.amount.value]).toEqual([3, '']);
+    expect([expenses.size, form.fields.value.amount]).toEqual([3, '']);
   },
 );
 
 test('an open expense shows what another phone has made of it, around what is being typed', async () => {
   const { page, form, expenses } = await openMoney();
   await form.open(readExpense(ticket));
-  form.amount.value = '12.';
+  form.change('amount', '12.');
   expenses.set(3, { ...ticket, amount: 100, category: 2, note: '三日票' });
   await page.load();
-  expect([form.amount.value, form.category.value, form.note.value]).toEqual(['12.', 2, '三日票']);
-  form.note.value = '三日票 ';
+  expect(form.fields.value).toMatchObject({ amount: '12.', category: 2, note: '三日票' });
+  form.change('note', '三日票 ');
   await page.load();
-  expect(form.note.value).toBe('三日票 ');
+  expect(form.fields.value.note).toBe('三日票 ');
 });
 
 test.each([
@@ -125,11 +125,11 @@ test.each([
 ])('what is typed over an expense without an answer may be %s', async (_, isNew, amounts) => {
   const { page, form, service, expenses } = await openMoney();
   user.isNew = isNew;
-  form.amount.value = '20';
+  form.change('amount', '20');
   service.answerSave = { fault: 'socket' };
   await page.saveExpenseFromForm();
   service.answerSave = undefined;
-  form.amount.value = '30';
+  form.change('amount', '30');
   await page.saveExpenseFromForm();
   expect([...expenses.values()].map(({ amount }) => amount)).toEqual(amounts);
 });

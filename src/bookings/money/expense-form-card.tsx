@@ -23,10 +23,10 @@ export function ExpenseFormCard({ state, events }: ExpenseFormCardProps) {
   const { form } = state;
   const busy = form.busy.value;
   const editedId = form.editedId.value;
-  const eventId = form.eventId.value;
+  const { amount, category, date, eventId, note } = form.fields.value;
   const pickExpenseDate = async () => {
-    const day = await pickDayKey(deps.clock, form.day.value);
-    if (day) form.setDay(day);
+    const day = await pickDayKey(deps.clock, date);
+    if (day) form.change('date', day);
   };
   return (
     <CardBox testId="bk-expense-form">
@@ -38,29 +38,30 @@ export function ExpenseFormCard({ state, events }: ExpenseFormCardProps) {
             options={eventChoices(events, eventId, deps.clock.now())}
             value={eventId}
             testId={`bk-expense-event-${editedId ?? 'null'}-${eventId ?? 'null'}`}
-            onSelect={(id) => form.setEvent(id)}
+            onSelect={(id) => form.change('eventId', id)}
           />
         </FieldGroup>
         <FieldGroup label="类别">
           <ChoiceChipGroup
             keyPrefix="bk-category"
             options={expenseCategories}
-            value={form.category.value}
-            onSelect={(category) => form.setCategory(category)}
+            value={category}
+            onSelect={(chosen) => form.change('category', chosen)}
           />
         </FieldGroup>
         <FieldPair>
           <FieldGroup label="金额（元）">
             <AppTextInput
-              value={form.amount}
+              value={amount}
               keyboard="decimal"
-              faulty={form.isFaulty(form.amount)}
+              faulty={form.isFaulty('amount')}
+              onInput={(text) => form.change('amount', text)}
               testId="bk-expense-amount"
             />
           </FieldGroup>
           <FieldGroup label="日期">
             <PickerField
-              value={form.day.value}
+              value={date}
               placeholder="选择日期"
               icon={icons.calendar}
               testId="bk-expense-date"
@@ -69,7 +70,13 @@ export function ExpenseFormCard({ state, events }: ExpenseFormCardProps) {
           </FieldGroup>
         </FieldPair>
         <FieldGroup label="备注">
-          <AppTextInput value={form.note} hint="例如：高铁往返" maxLength={400} testId="bk-expense-note" />
+          <AppTextInput
+            value={note}
+            onInput={(text) => form.change('note', text)}
+            hint="例如：高铁往返"
+            maxLength={400}
+            testId="bk-expense-note"
+          />
         </FieldGroup>
       </div>
       <div class={css.error}>

@@ -1,12 +1,11 @@
-import { batch, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppDependencies } from '../../platform/dependencies.ts';
 import type { ErrorRecovery } from '../../state/screen-state.ts';
 import { dayKeyYmd, formatMonthDayWeekday } from '../../values/days.ts';
 import type { JsonObject } from '../../values/json.ts';
 import { formatCentsAsYuan, parseAmountToCents } from '../../values/money.ts';
 import { joinParts } from '../common/join-parts.ts';
-import { RowForm } from '../common/row-form.ts';
-import { type Expense, writeExpense } from './ledger-money.ts';
+import { RowForm, type Written } from '../common/row-form.ts';
+import type { Expense } from './ledger-money.ts';
 import type { MoneyApi } from './money-api.ts';
 
 /** An expense as it is typed: the amount is a text, in yuan. */
@@ -16,64 +15,30 @@ interface ExpenseFields extends Pick<Expense, 'eventId' | 'category' | 'date' | 
 
 /** The form in which one expense is written, new or changed. */
 export class ExpenseForm extends RowForm<ExpenseFields, Expense> {
-  /** Both texts are written by their inputs. */
-  readonly amount = signal('');
-  readonly note = signal('');
-  readonly #eventId = signal<number | undefined>(undefined);
-  readonly eventId: ReadonlySignal<number | undefined> = this.#eventId;
-  readonly #category = signal(1);
-  readonly category: ReadonlySignal<number> = this.#category;
-  readonly #day = signal('');
-  readonly day: ReadonlySignal<string> = this.#day;
   readonly #api: MoneyApi;
-  readonly #deps: AppDependencies;
+  readonly #today: () => string;
 
   constructor(api: MoneyApi, deps: AppDependencies, recover: ErrorRecovery) {
-    super({ client: api.client, phone: deps, kind: 'expense', recover });
+    const today = () => dayKeyYmd(deps.clock.now());
+    const empty = () => ({ eventId: undefined, category: 1, amount: '', date: today(), note: '' });
+    super({ client: api.client, kind: 'expense', recover, empty });
     this.#api = api;
-    this.#deps = deps;
-    this.clear();
-  }
-
-  protected get typed(): ExpenseFields {
-    return {
-      eventId: this.#eventId.value,
-      category: this.#category.value,
-      amount: this.amount.value,
-      date: this.#day.value,
-      note: this.note.value,
-    };
-  }
-
-  protected fill({ eventId, category, amount, date, note }: ExpenseFields): void {
-    batch(() => {
-      this.#eventId.value = eventId;
-      this.#category.value = category;
-      this.#day.value = date;
-      this.amount.value = amount;
-      this.note.value = note;
-    });
-  }
-
-  protected get empty(): ExpenseFields {
-    return { eventId: undefined, category: 1, amount: '', date: this.#today, note: '' };
-  }
-
-  get #today(): string {
-    return dayKeyYmd(this.#deps.clock.now());
+    this.#today = today;
   }
 
   protected read({ eventId, category, amount, date, note }: Expense): ExpenseFields {
     const typedAmount = amount > 0 ? formatCentsAsYuan(amount) : '';
-    return { eventId, category, amount: typedAmount, date: date || this.#today, note };
+    return { eventId, category, amount: typedAmount, date: date || this.#today(), note };
   }
 
-  protected write(fields: ExpenseFields): JsonObject {
-    return writeExpense({
-      ...fields,
-      amount: parseAmountToCents(fields.amount),
-      note: fields.note.trim(),
-    });
+  protected write({ eventId, category, amount, date, note }: ExpenseFields): Written<ExpenseFields> {
+    return {
+      event_id: eventId ?? null,
+      category,
+      amount: parseAmountToCents(amount),
+      date,
+      note: note.trim(),
+    };
   }
 
   protected nameOf({ amount, date }: JsonObject): string {
@@ -82,7 +47,7 @@ export class ExpenseForm extends RowForm<ExpenseFields, Expense> {
 
   protected findFault({ amount }: ExpenseFields) {
     if (parseAmountToCents(amount)) return undefined;
-    return ['请填写金额（大于 0 的数字）。', this.amount] as const;
+    return ['请填写金额（大于 0 的数字）。', 'amount'] as const;
   }
 
   protected async fetchRows(): Promise<readonly Expense[]> {
@@ -91,17 +56,5 @@ export class ExpenseForm extends RowForm<ExpenseFields, Expense> {
 
   protected saveRow(id: number | undefined, body: JsonObject): Promise<number | undefined> {
     return this.#api.saveExpense(id, body);
-  }
-
-  setEvent(eventId: number | undefined): void {
-    this.#eventId.value = eventId;
-  }
-
-  setCategory(category: number): void {
-    this.#category.value = category;
-  }
-
-  setDay(day: string): void {
-    this.#day.value = day;
   }
 }

@@ -57,17 +57,3 @@ export const readLedgerMoney = (reply: JsonObject) => ({
   eventOptions: asJsonMapList(reply.event_options).map(readExpenseEvent),
 });
 export type LedgerMoney = ReturnType<typeof readLedgerMoney>;
-
-interface WrittenExpense extends Pick<Expense, 'eventId' | 'category' | 'date' | 'note'> {
-  /** `undefined` while no amount is typed. */
-  readonly amount: number | undefined;
-}
-
-/** As the service takes an expense. */
-export const writeExpense = ({ eventId, category, amount, date, note }: WrittenExpense): JsonObject => ({
-  event_id: eventId ?? null,
-  category,
-  amount,
-  date,
-  note,
-});

@@ -11,7 +11,7 @@ import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import type { JsonObject } from '../../values/json.ts';
 import { onLedgerChanged, tellLedgerChanged } from '../common/ledger-news.ts';
 import { BookingEditorState, type OrderRoute } from './booking-editor-state.ts';
-import { type OrderFields, readOrder, writeDraft } from './order-record.ts';
+import type { OrderFields } from './order-record.ts';
 
 /** The answer to "可能已经保存过，仍要新建吗？"; `undefined` when the user gives none. */
 const user = vi.hoisted(() => ({ asked: [] as unknown[], adds: undefined as boolean | undefined }));
@@ -295,21 +295,15 @@ test.each([
     user.adds = adds;
     await editor.save();
     expect(user.asked).toEqual([
-      expect.objectContaining({ title: '甘雨', message: '可能已经保存过，仍要新建吗？' }),
+      expect.objectContaining({ title: '甘雨 · 5.1 周五', message: '可能已经保存过，仍要新建吗？' }),
     ]);
     expect([ledger.book.size, ledger.book.get(101)]).toEqual([count, expect.objectContaining(kept)]);
     expect(editor.errorText.value).toBe(adds === undefined ? '还没有保存。' : '');
   },
 );
 
-test.each<[string, JsonObject]>([
-  ['changed in the list', { price_total: 8000 }],
-  ['moved to another event', { event_id: 13, price_total: 8000 }],
-  ['moved to an earlier year', { event_id: null, date: '2022-05-01', price_total: 8000 }],
-])('an order whose answer was lost and that was %s is asked about, and keeps that', async (_, change) => {
-  const old = { booking_id: 3, event_id: 13, client_cn: '甘雨', costume: '常服' };
-  const { open, ledger } = await openLedger([old]);
-  ledger.events = [event, { ...event, event_id: 13 }];
+test('an order whose answer was lost and that was changed in the list is asked about, and keeps that', async () => {
+  const { open, ledger } = await openLedger();
   const left = await open({ eventId: 12 });
   left.form.change('client_cn', '甘雨');
   ledger.answerSave = async () => ({ fault: 'socket' });
@@ -317,10 +311,10 @@ test.each<[string, JsonObject]>([
   left.close();
   ledger.answerSave = undefined;
   // The order is opened from the list and changed, on this phone.
-  const listed = await open({ bookingId: 101 });
+  const [id] = [...ledger.book.keys()];
+  const listed = await open({ bookingId: id! });
   listed.form.change('note', '改过');
   await listed.save();
-  ledger.book.set(101, { ...ledger.book.get(101), ...change });
 
   const editor = await open({ eventId: 12 });
   editor.restoreDraft();
@@ -328,45 +322,49 @@ test.each<[string, JsonObject]>([
   user.adds = false;
   await editor.save();
   expect(user.asked).toHaveLength(1);
-  expect([...ledger.book.values()]).toEqual([
-    old,
-    expect.objectContaining({ ...change, note: '改过', costume: '礼服' }),
+  expect([...ledger.book.values()]).toEqual([expect.objectContaining({ note: '改过', costume: '礼服' })]);
+});
+
+test("an order that never arrived is not taken for another client's that was saved since", async () => {
+  const { open, ledger, restart } = await openLedger();
+  const left = await open({ eventId: 12 });
+  left.form.change('client_cn', '甲');
+  ledger.isReachable = false;
+  await left.save();
+  left.close();
+  ledger.isReachable = true;
+  const next = await open({ eventId: 12 });
+  next.form.change('client_cn', '乙');
+  await next.save();
+  const app = await restart();
+  const editor = await app.open({ eventId: 12 });
+  editor.restoreDraft();
+  await editor.save();
+  expect([user.asked, [...ledger.book.values()].map(({ client_cn }) => client_cn)]).toEqual([
+    [],
+    ['乙', '甲'],
   ]);
 });
 
-test('entering a known client anew makes the service look through no other event', async () => {
+test('nothing is asked before a new order is sent', async () => {
   const { open, phone } = await openLedger([{ ...furina, event_id: 12 }]);
-  const editor = await open();
+  const editor = await open({ eventId: 12 });
   editor.form.change('client_cn', '小白');
+  const before = phone.requests.length;
   await editor.save();
-  await vi.runAllTimersAsync();
-  expect(phone.requests.filter(({ url }) => url.pathname.includes('/events/'))).toEqual([]);
+  expect(phone.requests.slice(before).map(({ method }) => method)).toEqual(['POST']);
 });
 
-test('an order whose answer was lost and that is typed in anew is asked about, and stays one', async () => {
-  const { open, ledger, phone } = await openLedger();
-  const left = await open();
-  left.form.change('client_cn', '甘雨');
-  left.form.change('costume', '礼服');
+test('a word that is taken back after a save whose answer was lost is gone from the order', async () => {
+  const { open, ledger } = await openLedger([furina]);
+  const editor = await open({ bookingId: 7 });
+  editor.form.change('note', '三号馆');
   ledger.answerSave = async () => ({ fault: 'socket' });
-  await left.save();
-  left.form.change('note', '带伞');
-  left.close();
-  ledger.answerSave = undefined;
-  const editor = await open();
-  editor.form.change('client_cn', '甘雨');
-  editor.form.change('photo_count', '4');
-  user.adds = false;
   await editor.save();
-  editor.close();
-  expect(user.asked).toHaveLength(1);
-  // The note that was typed into the first form belongs to the same order.
-  const next = await open();
-  next.restoreDraft();
-  await next.save();
-  const whole = { client_cn: '甘雨', costume: '礼服', photo_count: 4, note: '带伞' };
-  expect([...ledger.book.values()]).toEqual([expect.objectContaining(whole)]);
-  expect(drafts(phone)).toEqual([]);
+  ledger.answerSave = undefined;
+  editor.form.change('note', '');
+  await editor.save();
+  expect(ledger.book.get(7)).toMatchObject({ note: '' });
 });
 
 test('an order that never arrived is not taken for one of the same client in another event', async () => {
@@ -574,16 +572,13 @@ test('a client who could not be saved is offered to the next new order, whoever 
   // The form is for 乙's saved order now: another client's draft would overwrite it.
   expect([second.bookingId, second.offersDraft]).toEqual([100, false]);
   second.close();
-  // 丙 is typed in once more, 甲 is restored from its draft.
-  const third = await open();
-  expect(third.draftName).toBe('丙');
-  third.form.change('client_cn', '丙');
-  await third.save();
-  third.close();
-  const fourth = await open();
-  expect(fourth.draftName).toBe('甲');
-  fourth.restoreDraft();
-  await fourth.save();
+  for (const client of ['丙', '甲']) {
+    const next = await open();
+    expect(next.draftName).toBe(client);
+    next.restoreDraft();
+    await next.save();
+    next.close();
+  }
   expect([...ledger.book.values()].map(({ client_cn }) => client_cn)).toEqual(['乙', '丙', '甲']);
   expect([(await open()).offersDraft, drafts(phone)]).toEqual([false, []]);
 });
@@ -660,18 +655,19 @@ test('a draft that replaces an order whose answer was lost does not go over it',
   expect(ledger.book.size).toBe(2);
 });
 
-test('older words that an earlier version of the app kept within newer ones are offered after them', async () => {
-  const { open, phone } = await openLedger();
-  const order = (client_cn: string) => writeDraft({ ...readOrder({}), client_cn });
-  const data = { ...order('乙'), earlier: order('甲') };
-  phone.storage.values.set('mini_draft_booking_new-0', JSON.stringify({ version: 'new', data }));
-  for (const client of ['乙', '甲', '']) {
-    const editor = await open();
-    expect(editor.draftName).toBe(client);
-    editor.discardDraft();
-    await vi.advanceTimersByTimeAsync(0);
-    editor.close();
-  }
+test('a draft that is tapped while a new order goes out does not go over it', async () => {
+  const { open, ledger } = await openLedger();
+  const left = await open();
+  left.form.change('client_cn', '甲');
+  left.close();
+  const editor = await open();
+  editor.form.change('client_cn', '乙');
+  const saving = editor.save();
+  editor.restoreDraft();
+  await saving;
+  await editor.save();
+  expect([...ledger.book.values()].map(({ client_cn }) => client_cn)).toEqual(['乙']);
+  expect((await open()).draftName).toBe('甲');
 });
 
 test('a draft outlives what changes elsewhere, brings back only what was typed, and ends once that is there', async () => {
@@ -692,16 +688,6 @@ test('a draft outlives what changes elsewhere, brings back only what was typed, 
   expect((await open({ bookingId: 7 })).offersDraft).toBe(false);
   await vi.runAllTimersAsync();
   expect(drafts(phone)).toEqual([]);
-});
-
-test.each([
-  ['v1', true],
-  ['v0', false],
-])('a draft of %s that does not tell over what it was typed is offered: %s', async (version, isOffered) => {
-  const { open, phone } = await openLedger([furina]);
-  const data = writeDraft({ ...readOrder(furina), note: '三号馆' });
-  phone.storage.values.set('mini_draft_booking_7', JSON.stringify({ version, data }));
-  expect((await open({ bookingId: 7 })).offersDraft).toBe(isOffered);
 });
 
 test('a change made elsewhere arrives around what is being typed', async () => {

@@ -1,30 +1,25 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import type { ListedRecord } from '../../state/saving/first-save.ts';
 import { PhotoCalendarApi } from '../../tools/photo-calendar/photo-calendar-api.ts';
 import { SunSummaryCardState } from '../../tools/photo-calendar/sun-summary-card-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
-import { isDay } from '../../values/days.ts';
+import { formatMonthDayWeekday, isDay } from '../../values/days.ts';
 import { addMinutesToTimeText, isClockTime } from '../../values/hours.ts';
 import type { JsonObject } from '../../values/json.ts';
 import { notACount, parseCount } from '../../values/typed-count.ts';
 import { joinParts } from '../common/join-parts.ts';
-import { RecordEditorState } from '../common/record-editor-state.ts';
-import type { RecordFormat } from '../common/record-format.ts';
+import { RecordEditorState, type RecordFormat } from '../common/record-editor-state.ts';
+import { EventsApi } from '../events/events-api.ts';
 import { ClientNames } from './client-names.ts';
 import { type FormOptions, readFormOptions } from './form-options.ts';
-import { bodyOf, listOrders, listOrdersElsewhere } from './listed-orders.ts';
 import { type OrderDetails, readOrderDetails } from './order-details.ts';
 import { OrderForm } from './order-form.ts';
 import { OrderImagesState } from './order-images.ts';
 import {
   type BookingOrderRecord,
   joinOrder,
-  mergeOrder,
   type OrderFields,
-  readDraft,
   readOrder,
-  writeDraft,
   writeOrder,
 } from './order-record.ts';
 import { OrdersApi } from './orders-api.ts';
@@ -58,7 +53,7 @@ export class BookingEditorState extends RecordEditorState<OrderFields> {
 
   constructor(app: OrderScope, route: OrderRoute) {
     const { bookingId, eventId } = route;
-    const draft = { kind: 'booking', id: bookingId ?? idOfNewDraft(eventId) };
+    const draft = { kind: 'booking', id: bookingId ?? nameOfNewDraft(eventId) };
     super(app, { kind: 'order', idKey: 'booking_id', id: bookingId, draft, format: orderFormat });
     this.#app = app;
     this.#route = route;
@@ -96,8 +91,8 @@ export class BookingEditorState extends RecordEditorState<OrderFields> {
     else this.form.restore(fields);
   }
 
-  protected get idOfNewDraft(): string {
-    return idOfNewDraft(this.fields.event_id);
+  protected get nameOfNewDraft(): string {
+    return nameOfNewDraft(this.fields.event_id);
   }
 
   protected async fetchShown(id: number | undefined, signal: AbortSignal): Promise<JsonObject> {
@@ -127,17 +122,8 @@ export class BookingEditorState extends RecordEditorState<OrderFields> {
     return this.#api.fetchOrder(id);
   }
 
-  protected listRecords(body: JsonObject): Promise<readonly ListedRecord[]> {
-    return listOrders(this.#app.api, body, this.today);
-  }
-
-  protected override async hasNamesake(body: JsonObject): Promise<boolean> {
-    const { client_cn } = readOrder(body);
-    return client_cn !== '' && (await this.#api.fetchClientNames(client_cn)).includes(client_cn);
-  }
-
-  protected override listNamesakes(body: JsonObject, signal?: AbortSignal): Promise<readonly ListedRecord[]> {
-    return listOrdersElsewhere(this.#app.api, body, this.today, signal);
+  protected fetchList({ event_id, date }: OrderFields): Promise<readonly JsonObject[]> {
+    return new EventsApi(this.#app.api).fetchOrderRecords(event_id, date, this.today);
   }
 
   protected saveRecord(id: number | undefined, body: JsonObject): Promise<JsonObject | undefined> {
@@ -206,22 +192,21 @@ export class BookingEditorState extends RecordEditorState<OrderFields> {
 }
 
 const orderFormat: RecordFormat<OrderFields> = {
-  read: readDraft,
-  write: writeDraft,
+  read: readOrder,
+  /** Everything but `character_path`, which only the app shows. */
   bodyOf(fields) {
-    const record = writeOrder(fields);
+    const { character_path: _, ...record } = writeOrder(fields);
     // The service may have a text as a price, such as "面议". It is sent back as it is: `findFault` refuses
     // typed texts.
     const unread = amounts.filter((key) => record[key] === null).map((key) => [key, fields[key]]);
-    return { ...bodyOf(record), ...Object.fromEntries(unread) };
+    return { ...record, ...Object.fromEntries(unread) };
   },
-  nameOf: ({ client_cn, character_text }) => joinParts(client_cn, character_text),
-  merge: mergeOrder,
+  marksOf: ({ client_cn, date }) => [client_cn.trim(), date && formatMonthDayWeekday(date)],
   join: joinOrder,
 };
 
 /** New orders of one event are opened from its page. */
-const idOfNewDraft = (eventId = 0) => `new-${eventId}`;
+const nameOfNewDraft = (eventId = 0) => `new-${eventId}`;
 
 const routeOfEvent = (eventId: number | undefined) =>
   eventId === undefined ? '/mini-apps/bookings' : `/mini-apps/bookings/events/${eventId}`;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { mergeOrder, readDraft, readOrder, writeDraft, writeOrder } from './order-record.ts';
+import { mergeOrder, readOrder, writeOrder } from './order-record.ts';
 import { describePreset, readPreset } from './price-preset.ts';
 
 test('an empty order is written with its defaults', () => {
@@ -64,19 +64,6 @@ test.each([
 test('loosely typed values, and a status that cannot be', () => {
   const fields = readOrder({ needs_retouch: 0, status: 3, price_total: '12300', deposit_received: '1' });
   expect(fields).toMatchObject({ status: 2, price_total: '123', deposit_received: true, deposit: '' });
-});
-
-test('a draft keeps what is no number yet', () => {
-  const typed = {
-    ...readOrder({}),
-    price_total: '12万',
-    photo_count: '4张',
-    deliver_days: '7',
-    balance: '0',
-  };
-  const draft = JSON.parse(JSON.stringify(writeDraft(typed)));
-  expect(readDraft(draft)).toEqual({ ...typed, balance: '' });
-  expect(draft.price_total).toBeNull();
 });
 
 test.each([

@@ -1,4 +1,5 @@
 import { isTorn, mergeChanges, pick } from '../../state/merge-changes.ts';
+import { changedElsewhere, type Joined } from '../../state/saving/edit.ts';
 import {
   asJsonMap,
   asJsonMapList,
@@ -11,7 +12,6 @@ import {
 import { formatCentsAsYuan, parseAmountToCents, typedAmountOf } from '../../values/money.ts';
 import { parseCount } from '../../values/typed-count.ts';
 import { coop, orderStatus } from '../common/ledger-codes.ts';
-import { changedElsewhere, type JoinedRecord } from '../common/record-format.ts';
 
 /** One tag of the path from the root "角色" down to the chosen character, without the root. */
 export interface CharacterStep {
@@ -137,30 +137,10 @@ export function writeOrder(fields: OrderFields) {
     deposit_received_on: (fields.deposit_received && fields.deposit_received_on) || null,
     balance_received: fields.balance_received,
     balance_received_on: (fields.balance_received && fields.balance_received_on) || null,
-  };
+  } satisfies Record<keyof OrderFields, unknown>;
 }
 
 export type BookingOrderRecord = ReturnType<typeof writeOrder>;
-
-const typedNumbers = ['photo_count', 'price_total', 'deposit', 'balance', 'deliver_days'] as const;
-
-/**
- * The record as a draft keeps it. A typed text that is no number, such as "4张", would be lost in the record:
- * it is kept beside it, in `as_typed`.
- */
-export function writeDraft(fields: OrderFields): JsonObject {
-  const record = writeOrder(fields);
-  const readBack = readOrder(record);
-  const lost = typedNumbers.filter((key) => readBack[key] === '' && /[^0.\s]/.test(fields[key]));
-  if (lost.length === 0) return record;
-  return { ...record, as_typed: Object.fromEntries(lost.map((key) => [key, fields[key]])) };
-}
-
-export function readDraft(draft: JsonObject): OrderFields {
-  const asTyped = asJsonMap(draft.as_typed);
-  const texts = typedNumbers.filter((key) => key in asTyped).map((key) => [key, textOrEmpty(asTyped[key])]);
-  return { ...readOrder(draft), ...Object.fromEntries(texts) };
-}
 
 /** The price without the deposit; `undefined` while one of the two is no amount. */
 export function openBalance({ price_total, deposit }: OrderFields): number | undefined {
@@ -209,11 +189,7 @@ function withoutDeposit(typed: OrderFields, shown: OrderFields): OrderFields {
  * would count as paid though only the old one was. Such a payment stays as it is `now`, as does a time that both have
  * changed, and `doubt` asks the user to check it.
  */
-export function joinOrder(
-  typed: OrderFields,
-  shown: OrderFields,
-  now: OrderFields,
-): JoinedRecord<OrderFields> {
+export function joinOrder(typed: OrderFields, shown: OrderFields, now: OrderFields): Joined<OrderFields> {
   const isPaymentTorn = (part: Payment, merged: OrderFields) =>
     [typed, now].some(
       (side) =>

@@ -11,7 +11,7 @@ export class PresetEditorState extends LedgerPageState<readonly PricePreset[]> {
   constructor(app: LedgerScope) {
     super(app);
     this.#api = new OrdersApi(app.api);
-    this.form = this.include(new PresetForm(this.#api, app.deps, this.recover));
+    this.form = this.include(new PresetForm(this.#api, this.recover));
   }
 
   protected fetch(signal: AbortSignal): Promise<readonly PricePreset[]> {

@@ -1,10 +1,9 @@
-import { computed, type ReadonlySignal, signal } from '@preact/signals';
-import type { SavingPhone } from '../../state/saving/unanswered-saves.ts';
+import { computed } from '@preact/signals';
 import type { ErrorRecovery } from '../../state/screen-state.ts';
 import { type JsonObject, textOrEmpty } from '../../values/json.ts';
 import { formatCentsAsYuan, parseAmountToCents } from '../../values/money.ts';
 import { notACount, parseCount } from '../../values/typed-count.ts';
-import { RowForm } from '../common/row-form.ts';
+import { RowForm, type Written } from '../common/row-form.ts';
 import type { OrdersApi } from './orders-api.ts';
 import {
   depositOf,
@@ -26,38 +25,26 @@ const emptyFields: PresetFields = {
 /** The one form in which presets are made and changed. */
 export class PresetForm extends RowForm<PresetFields, PricePreset> {
   readonly #api: OrdersApi;
-  readonly #fields = signal(emptyFields);
-  readonly fields: ReadonlySignal<PresetFields> = this.#fields;
-  protected readonly empty = emptyFields;
 
   /** Deposit and balance in yuan; empty while there is no price. */
   readonly depositPreview = computed(() => {
-    const price = parseAmountToCents(this.#fields.value.price) ?? 0;
-    const ratio = parseCount(this.#fields.value.depositRatio);
+    const price = parseAmountToCents(this.fields.value.price) ?? 0;
+    const ratio = parseCount(this.fields.value.depositRatio);
     if (price < 1 || ratio === undefined) return '';
     const deposit = depositOf(price, ratio ?? 0);
     return `定金 ¥${formatCentsAsYuan(deposit)} · 尾款 ¥${formatCentsAsYuan(price - deposit)}`;
   });
 
-  constructor(api: OrdersApi, phone: SavingPhone, recover: ErrorRecovery) {
-    super({ client: api.client, phone, kind: 'preset', recover });
+  constructor(api: OrdersApi, recover: ErrorRecovery) {
+    super({ client: api.client, kind: 'preset', recover, empty: () => emptyFields });
     this.#api = api;
-    this.clear();
-  }
-
-  protected get typed(): PresetFields {
-    return this.#fields.value;
-  }
-
-  protected fill(fields: PresetFields): void {
-    this.#fields.value = fields;
   }
 
   protected read(preset: PricePreset): PresetFields {
     return typedFieldsOf(preset);
   }
 
-  protected write(fields: PresetFields): JsonObject {
+  protected write(fields: PresetFields): Written<PresetFields> {
     return writePreset(fields);
   }
 
@@ -81,9 +68,5 @@ export class PresetForm extends RowForm<PresetFields, PricePreset> {
 
   protected async saveRow(id: number | undefined, body: JsonObject): Promise<number | undefined> {
     return (await this.#api.savePreset(id, body)).id;
-  }
-
-  change<K extends keyof PresetFields>(key: K, value: PresetFields[K]): void {
-    this.#fields.value = { ...this.#fields.value, [key]: value };
   }
 }

@@ -2,6 +2,7 @@ import { type JsonObject, jsonIntOrNull, textOrEmpty } from '../../values/json.t
 import { formatCentsAsYuan, parseAmountToCents, typedAmountOf } from '../../values/money.ts';
 import { parseCount } from '../../values/typed-count.ts';
 import { peopleLabels } from '../common/ledger-codes.ts';
+import type { Written } from '../common/row-form.ts';
 
 /** A named package with its price. Money is in cents, the deposit's share in percent. */
 export const readPreset = (json: JsonObject) => ({
@@ -38,7 +39,7 @@ export const typedFieldsOf = (preset: PricePreset): PresetFields => ({
 });
 
 /** As the service takes a preset. A price that is no amount, such as "面议", is sent back as it came. */
-export const writePreset = (fields: PresetFields) => ({
+export const writePreset = (fields: PresetFields): Written<PresetFields> => ({
   name: fields.name.trim(),
   photo_count: parseCount(fields.photoCount) ?? 0,
   people: fields.people,

@@ -65,7 +65,6 @@ async function openSheet(answers: Record<string, TestService> = {}) {
     const fetchBookings = async () => service.orders;
     const state = new AutoScheduleState({
       api,
-      phone: phone.deps,
       drafts,
       event,
       bookings,
@@ -335,11 +334,12 @@ test('a template whose answer was lost is kept once, also beside one that looks 
       return { fault: 'socket' };
     },
   });
+  await state.loadTemplates();
   state.templateName.value = '上午';
   await state.saveTemplate();
   await state.saveTemplate();
   expect([sent('slot-templates').length, state.templateName.value]).toEqual([1, '']);
-  expect(state.templates.value).toEqual([readTemplate(template(2))]);
+  expect(state.templates.value).toEqual([1, 2].map((id) => readTemplate(template(id))));
 });
 
 test('an order that another phone adds while the sheet is open has its name too', async () => {

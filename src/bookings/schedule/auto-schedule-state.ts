@@ -2,9 +2,7 @@ import { batch, computed, type ReadonlySignal, type Signal, signal } from '@prea
 import { ApiError } from '../../net/api-error.ts';
 import { onChange } from '../../state/on-change.ts';
 import { generalFailure } from '../../state/page-state.ts';
-import type { FirstSave } from '../../state/saving/first-save.ts';
 import type { SaveState } from '../../state/saving/save-queue.ts';
-import type { SavingPhone } from '../../state/saving/unanswered-saves.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
@@ -17,11 +15,10 @@ import type { ScheduleApi } from './schedule-api.ts';
 import type { ScheduleDrafts } from './schedule-drafts.ts';
 import type { KeptDraft, ScheduleDraft, SchedulePreview, SlotTemplate } from './schedule-records.ts';
 import { SlotPlan } from './slot-plan.ts';
-import { saveNewTemplates } from './slot-template.ts';
+import { templateSaver } from './slot-template.ts';
 
 interface AutoScheduleOptions {
   readonly api: ScheduleApi;
-  readonly phone: SavingPhone;
   readonly drafts: ScheduleDrafts;
   readonly event: LedgerEvent;
   /** The event's orders, which may change while the sheet is open. */
@@ -51,7 +48,7 @@ export class AutoScheduleState extends ScreenState {
   readonly templates: ReadonlySignal<readonly SlotTemplate[]> = this.#templates;
   readonly #selectedTemplateId = signal<number | undefined>(undefined);
   readonly selectedTemplateId: ReadonlySignal<number | undefined> = this.#selectedTemplateId;
-  readonly #newTemplates: FirstSave<SlotTemplate>;
+  readonly #saveTemplate: ReturnType<typeof templateSaver>;
   /** The orders for which the preview was made. */
   #arranged: readonly ListedOrder[] = [];
   /** How many times the user has asked for another arrangement. */
@@ -70,7 +67,7 @@ export class AutoScheduleState extends ScreenState {
     this.dates = event.dates.length > 0 ? event.dates : [event.startDate];
     this.#selectedDay = signal(this.dates.includes(initialDay) ? initialDay : this.dates[0]!);
     this.selectedDay = this.#selectedDay;
-    this.#newTemplates = saveNewTemplates(this, options.api, options.phone);
+    this.#saveTemplate = templateSaver(this, options.api);
     // A message as well: with many guests the error text is far from most buttons.
     this.register(this.errorText.subscribe((message) => showSnackMessage(message)));
     this.register(onChange(options.bookings, (orders) => this.#followOrders(orders)));
@@ -296,7 +293,7 @@ export class AutoScheduleState extends ScreenState {
     this.showError('');
     if (!name) return this.showError('请先填模板名。', this.templateName);
     const isDone = await this.run(async () => {
-      const template = await this.#newTemplates.send({ name, slots: this.plan.slots.value });
+      const template = await this.#saveTemplate({ name, slots: this.plan.slots.value });
       this.#templates.value = [...this.#templates.value, template];
       if (this.templateName.value.trim() === name) this.templateName.value = '';
     });

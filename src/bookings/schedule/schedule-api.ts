@@ -1,4 +1,5 @@
 import type { ApiClient } from '../../net/api-client.ts';
+import { noteListed } from '../../state/saving/seen-records.ts';
 import { asJsonMap, asJsonMapList, asStringList, type JsonObject } from '../../values/json.ts';
 import {
   type KeptDraft,
@@ -61,7 +62,7 @@ export class ScheduleApi {
 
   async fetchSlotTemplates(signal?: AbortSignal): Promise<SlotTemplate[]> {
     const { templates } = await this.client.requestJson('GET', templatesPath, { signal });
-    return asJsonMapList(templates).map(readTemplate);
+    return noteListed(this.client, 'slot-template', asJsonMapList(templates).map(readTemplate));
   }
 
   async createSlotTemplate(body: JsonObject): Promise<SlotTemplate> {

@@ -1,14 +1,8 @@
-import {
-  MiniAppDraftStore,
-  newFormId,
-  newRecord,
-  readLeftDrafts,
-  replaceLeftDraft,
-} from '../../state/draft-store.ts';
+import { MiniAppDraftStore, newFormId, readLeftDrafts, replaceLeftDraft } from '../../state/draft-store.ts';
+import type { DraftPhone } from '../../state/form-draft.ts';
 import { mergeChanges } from '../../state/merge-changes.ts';
 import { saveChanges } from '../../state/saving/save-changes.ts';
 import { SaveQueue } from '../../state/saving/save-queue.ts';
-import type { SavingPhone } from '../../state/saving/unanswered-saves.ts';
 import { asJsonMap, isJsonObject, type JsonObject, textOrEmpty } from '../../values/json.ts';
 import { slotsAreValid } from './clock-slots.ts';
 import { type DayPlan, draftOf, isSamePlan, planOf } from './day-plan.ts';
@@ -23,7 +17,7 @@ const readStored = (json: JsonObject) => readDraft({ ...json, saved: true }, tex
 
 interface ScheduleDraftsOptions {
   readonly api: ScheduleApi;
-  readonly phone: SavingPhone;
+  readonly phone: DraftPhone;
   readonly eventId: number;
   readonly isSignedIn: () => boolean;
 }
@@ -34,7 +28,7 @@ interface ScheduleDraftsOptions {
  */
 export class ScheduleDrafts {
   readonly #api: ScheduleApi;
-  readonly #phone: SavingPhone;
+  readonly #phone: DraftPhone;
   readonly #eventId: number;
   readonly #queue: SaveQueue<string, ScheduleDraft>;
   /** Each day as it was before the unsaved changes: the base for merging them. */
@@ -70,7 +64,7 @@ export class ScheduleDrafts {
 
   async #takeUp(): Promise<void> {
     const { secureStorage } = this.#phone;
-    const left = await readLeftDrafts(secureStorage, storedKind, this.#eventId, newRecord);
+    const left = await readLeftDrafts(secureStorage, storedKind, this.#eventId);
     for (const one of left.toReversed()) {
       const typed = readStored(one.data);
       const { date } = typed;

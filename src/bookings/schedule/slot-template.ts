@@ -1,33 +1,34 @@
 import { isSameValue } from '../../state/merge-rows.ts';
-import { FirstSave } from '../../state/saving/first-save.ts';
-import type { SavingPhone } from '../../state/saving/unanswered-saves.ts';
+import { type Edit, joinFields, saveEdit } from '../../state/saving/edit.ts';
 import type { ScreenState } from '../../state/screen-state.ts';
-import { type JsonObject, textOrEmpty } from '../../values/json.ts';
 import type { ScheduleApi } from './schedule-api.ts';
-import { readTemplate, type SlotTemplate } from './schedule-records.ts';
+import type { SlotTemplate } from './schedule-records.ts';
 
-const keyOf = (body: JsonObject) => {
-  const { name, slots } = readTemplate(body);
-  return [name, ...slots.map(({ start, end }) => `${start}-${end}`)].join(' ');
-};
+type NewTemplate = Omit<SlotTemplate, 'id'>;
 
-/** Saves the new templates of a form, each once. */
-export const saveNewTemplates = (
-  form: ScreenState,
-  api: ScheduleApi,
-  phone: SavingPhone,
-): FirstSave<SlotTemplate> =>
-  new FirstSave({
-    client: api.client,
-    phone,
-    form,
-    kind: 'slot-template',
-    nameOf: ({ name }) => textOrEmpty(name),
-    keyOf,
-    list: async () => (await api.fetchSlotTemplates()).map(({ id, ...body }) => ({ id, body })),
-    add: (body) => api.createSlotTemplate(body),
-    // The service can't change a template: a new name or other slots make another one.
-    change: async (id, body, sent) =>
-      isSameValue(body, sent) ? { ...readTemplate(body), id } : api.createSlotTemplate(body),
-    idOf: ({ id }) => id,
-  });
+/** Saves new templates, each once. The service can't change one: with other slots or another name it is a new one. */
+export function templateSaver(form: ScreenState, api: ScheduleApi) {
+  let lost: Edit<NewTemplate> | undefined;
+  return async (words: NewTemplate): Promise<SlotTemplate> => {
+    const typed = lost && isSameValue(lost.words, words) ? lost : { base: words, words };
+    let saved = { ...words, id: 0 };
+    await saveEdit<NewTemplate>(typed, {
+      client: api.client,
+      kind: 'slot-template',
+      form,
+      join: joinFields,
+      bodyOf: (fields) => ({ ...fields }),
+      marksOf: ({ name, slots }) => [name, ...slots.map(({ start, end }) => `${start}–${end}`)],
+      list: async () => (await api.fetchSlotTemplates()).map(({ id, ...fields }) => ({ id, fields })),
+      read: async () => words,
+      write: async (id, fields) => {
+        saved = id === undefined ? await api.createSlotTemplate({ ...fields }) : { ...fields, id };
+        return saved.id;
+      },
+      keep: (edit) => {
+        lost = edit.sent && edit;
+      },
+    });
+    return saved;
+  };
+}

@@ -1,6 +1,7 @@
 import type { ApiClient } from '../../net/api-client.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { savesEnded } from '../../state/saving/saves-under-way.ts';
+import { noteListed } from '../../state/saving/seen-records.ts';
 import { asJsonMap, type JsonObject, jsonIntOrNull } from '../../values/json.ts';
 import { formatCentsAsYuan } from '../../values/money.ts';
 import { type ListedOrder, readListedOrder } from '../common/listed-order.ts';
@@ -9,6 +10,9 @@ import { OrdersApi } from '../orders/orders-api.ts';
 import { readTaskList, type Task, type TaskList } from './task.ts';
 
 const root = '/api/app/v1/bookings';
+
+const todosOf = ({ groups }: TaskList): readonly ListedTodo[] =>
+  groups.flatMap(({ tasks }) => tasks.flatMap(({ todo }) => todo ?? []));
 
 /** The requests of the task list and of the user's own to-dos. */
 export class TasksApi {
@@ -21,13 +25,14 @@ export class TasksApi {
   /** An empty event or kind asks for all. */
   async fetchTasks(today: string, event: string, kind: string, signal?: AbortSignal): Promise<TaskList> {
     const query = { today, ...(kind && { kind }), ...(event && { event }) };
-    return readTaskList(await this.client.requestJson('GET', `${root}/tasks`, { query, signal }));
+    const list = readTaskList(await this.client.requestJson('GET', `${root}/tasks`, { query, signal }));
+    noteListed(this.client, 'todo', todosOf(list));
+    return list;
   }
 
   /** The user's own to-dos that are not done. */
   async fetchTodos(today: string): Promise<readonly ListedTodo[]> {
-    const { groups } = await this.fetchTasks(today, '', 'todo');
-    return groups.flatMap(({ tasks }) => tasks.flatMap(({ todo }) => todo ?? []));
+    return todosOf(await this.fetchTasks(today, '', 'todo'));
   }
 
   /** Ticks the task off; gives the request that takes it back. */

@@ -34,7 +34,6 @@ export async function openTodoEditorSheet(
 ): Promise<boolean> {
   const create = () =>
     new TodoEditorState({
-      phone: app.deps,
       tasks: new TasksApi(app.api),
       calendar: new CalendarApi(app.api),
       todo,

@@ -1,12 +1,10 @@
-import { type ReadonlySignal, signal } from '@preact/signals';
-import { FirstSave } from '../../state/saving/first-save.ts';
-import { saveChanges } from '../../state/saving/save-changes.ts';
-import type { SavingPhone } from '../../state/saving/unanswered-saves.ts';
+import { batch, type ReadonlySignal, signal } from '@preact/signals';
+import { hasChanges, mergeChanges } from '../../state/merge-changes.ts';
+import { type Edit, joinFields, saveEdit } from '../../state/saving/edit.ts';
 import { recoverInForm } from '../../state/screen-recovery.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { addDays } from '../../values/days.ts';
-import { type JsonObject, textOrEmpty } from '../../values/json.ts';
 import type { CalendarApi } from '../calendar/calendar-api.ts';
 import { tellLedgerChanged } from '../common/ledger-news.ts';
 import { isCancelled, type ListedOrder } from '../common/listed-order.ts';
@@ -15,7 +13,6 @@ import { sendChange } from '../common/send-change.ts';
 import type { TasksApi } from './tasks-api.ts';
 
 interface TodoEditorOptions {
-  readonly phone: SavingPhone;
   readonly tasks: TasksApi;
   readonly calendar: CalendarApi;
   /** The to-do to change; none for a new one. */
@@ -27,9 +24,22 @@ interface TodoEditorOptions {
   readonly recover: ErrorRecovery;
 }
 
+/** What the list that opened the form did not tell is `undefined`, until the user fills it in. */
+type TodoFields = Omit<ListedTodo, 'id' | 'order'>;
+
+/** As the form gives them back while nothing is changed: without blanks around the title, and without seconds. */
+const fieldsOf = (todo: ListedTodo): TodoFields => ({
+  title: todo.title.trim(),
+  note: todo.note,
+  dueAt: todo.dueAt && dueAt(dueDay(todo), dueTime(todo)),
+  orderId: todo.orderId,
+});
+
+const toldOf = (todo: TodoFields): Partial<TodoFields> =>
+  Object.fromEntries(Object.entries(todo).filter(([, value]) => value !== undefined));
+
 /** One to-do while it is written: a title, and if wanted a day, a time, an order and a note. */
 export class TodoEditorState extends ScreenState {
-  readonly todoId: number | undefined;
   /** The two texts are written by their inputs. */
   readonly title = signal('');
   readonly note = signal('');
@@ -44,36 +54,49 @@ export class TodoEditorState extends ScreenState {
   readonly bookingOptions: ReadonlySignal<readonly ListedOrder[]> = this.#bookingOptions;
   #hasChoices = false;
   readonly #options: TodoEditorOptions;
-  readonly #before: JsonObject;
-  readonly #firstSave: FirstSave<number | undefined>;
+  /** What was typed into this. */
+  #ground: Omit<Edit<TodoFields>, 'words'>;
 
   constructor(options: TodoEditorOptions) {
     super();
     const { todo } = options;
     this.#options = options;
-    this.#firstSave = new FirstSave({
-      client: options.tasks.client,
-      phone: options.phone,
-      form: this,
-      kind: 'todo',
-      nameOf: ({ title }) => textOrEmpty(title),
-      list: async () => (await this.#fetchTodos()).map((one) => ({ id: one.id, body: writeTodo(one) })),
-      add: (body) => options.tasks.saveTodo(undefined, body),
-      change: (id, body, sent, added = sent) => this.#change(id, body, added),
-      idOf: (id) => id,
-    });
-    this.todoId = todo?.id;
-    this.title.value = todo?.title ?? '';
-    this.note.value = todo?.note ?? '';
-    this.#dueDay.value = todo ? dueDay(todo) : options.initialDay;
-    this.#dueTime.value = todo ? dueTime(todo) : '';
-    this.#bookingId.value = todo?.orderId ?? undefined;
+    const base = todo
+      ? fieldsOf(todo)
+      : { title: '', note: '', dueAt: options.initialDay || null, orderId: null };
+    this.#ground = { id: todo?.id, base };
+    this.#fill(base);
     if (todo?.order) this.#bookingOptions.value = [todo.order];
-    this.#before = this.#fields();
+  }
+
+  /** `undefined` for a new one. */
+  get todoId(): number | undefined {
+    return this.#options.todo?.id;
   }
 
   override get isUnsaved(): boolean {
-    return JSON.stringify(this.#fields()) !== JSON.stringify(this.#before);
+    return hasChanges(this.#fields, this.#ground.base);
+  }
+
+  get #fields(): TodoFields {
+    const { base } = this.#ground;
+    const unlessUnknown = <T>(told: unknown, none: T) => (told === undefined ? undefined : none);
+    return {
+      title: this.title.value.trim(),
+      note: this.note.value || unlessUnknown(base.note, ''),
+      dueAt: dueAt(this.#dueDay.value, this.#dueTime.value) ?? unlessUnknown(base.dueAt, null),
+      orderId: this.#bookingId.value ?? unlessUnknown(base.orderId, null),
+    };
+  }
+
+  #fill(todo: TodoFields): void {
+    batch(() => {
+      this.title.value = todo.title;
+      this.note.value = todo.note ?? '';
+      this.#dueDay.value = dueDay(todo);
+      this.#dueTime.value = dueTime(todo);
+      this.#bookingId.value = todo.orderId ?? undefined;
+    });
   }
 
   setDueDay(day: string): void {
@@ -107,10 +130,32 @@ export class TodoEditorState extends ScreenState {
   async save(): Promise<boolean> {
     if (!this.title.value.trim()) return this.#refuse('请填写标题。', this.title);
     if (this.#dueTime.value && !this.#dueDay.value) return this.#refuse('填了时间也要选日期。', this.dueDay);
-    const { todoId } = this;
-    if (todoId === undefined)
-      return this.#write(() => this.#firstSave.send(this.#body(), this.#before), '已加到我的任务');
-    return this.#write(() => this.#change(todoId, this.#body(), this.#before), '已保存');
+    const typed = { ...this.#ground, words: this.#fields };
+    return this.#write(() => this.#send(typed), typed.id === undefined ? '已加到我的任务' : '已保存');
+  }
+
+  #send(typed: Edit<TodoFields>): Promise<void> {
+    const { tasks, today } = this.#options;
+    const fetchTodos = async () =>
+      (await tasks.fetchTodos(today)).map((todo) => ({ id: todo.id, fields: fieldsOf(todo) }));
+    return saveEdit(typed, {
+      client: tasks.client,
+      kind: 'todo',
+      form: this,
+      join: joinFields,
+      bodyOf: writeTodo,
+      marksOf: ({ title }) => [title],
+      // What the list leaves out, such as an order where none is linked, counts as it was sent.
+      list: async (sent) =>
+        (await fetchTodos()).map(({ id, fields }) => ({ id, fields: { ...sent, ...toldOf(fields) } })),
+      read: async (id) => (await fetchTodos()).find((todo) => todo.id === id)?.fields,
+      write: (id, fields) => tasks.saveTodo(id, writeTodo(fields)),
+      keep: ({ words, ...ground }, shown) => {
+        const fields = mergeChanges(this.#fields, shown, words);
+        this.#ground = ground;
+        this.#fill(fields);
+      },
+    });
   }
 
   delete(): Promise<boolean> {
@@ -128,42 +173,8 @@ export class TodoEditorState extends ScreenState {
     );
   }
 
-  #change(id: number, typed: JsonObject, shown: JsonObject): Promise<number | undefined> {
-    return saveChanges({
-      client: this.#options.tasks.client,
-      typed,
-      shown,
-      read: async () => {
-        const now = (await this.#fetchTodos()).find((todo) => todo.id === id);
-        return now && writeTodo(now);
-      },
-      write: (merged) => this.#options.tasks.saveTodo(id, merged),
-    });
-  }
-
-  #fetchTodos(): Promise<readonly ListedTodo[]> {
-    return this.#options.tasks.fetchTodos(this.#options.today);
-  }
-
   #refuse(message: string, field: unknown): false {
     this.showError(message, field);
     return false;
-  }
-
-  #fields(): JsonObject {
-    return writeTodo({
-      title: this.title.value.trim(),
-      note: this.note.value,
-      dueAt: dueAt(this.#dueDay.value, this.#dueTime.value),
-      orderId: this.#bookingId.value ?? null,
-    });
-  }
-
-  /** Leaves out fields that the list did not tell and the user did not change: the service keeps them. */
-  #body(): JsonObject {
-    const { todo } = this.#options;
-    const told = todo ? writeTodo(todo) : this.#before;
-    const fields = Object.entries(this.#fields());
-    return Object.fromEntries(fields.filter(([key, value]) => key in told || value !== this.#before[key]));
   }
 }

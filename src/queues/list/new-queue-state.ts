@@ -2,19 +2,24 @@ import { type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import type { ApiError } from '../../net/api-error.ts';
 import { FormState } from '../../state/form-state.ts';
-import { FirstSave } from '../../state/saving/first-save.ts';
+import { type Edit, joinFields, saveEdit } from '../../state/saving/edit.ts';
 import { handleMiniAppApiError, recoverInForm } from '../../state/screen-recovery.ts';
-import { textOrEmpty } from '../../values/json.ts';
 import { tellQueueChanged } from '../queue-news.ts';
 import { QueuesApi } from '../queues-api.ts';
 import { queueNameFault, queuePath } from '../reference-queue.ts';
 
 export type NewQueueScope = Pick<AppScope, 'api' | 'deps' | 'openRoute' | 'handleApiErrorWithRecovery'>;
 
+interface NamedQueue {
+  readonly name: string;
+}
+
 /** The form that makes a queue. */
 export class NewQueueState extends FormState {
   readonly #app: NewQueueScope;
-  readonly #firstSave: FirstSave<number>;
+  readonly #api: QueuesApi;
+  /** A try that got no reply. */
+  #lost: Edit<NamedQueue> | undefined;
   readonly #isOpen = signal(false);
   readonly isOpen: ReadonlySignal<boolean> = this.#isOpen;
   readonly name = signal('');
@@ -22,23 +27,7 @@ export class NewQueueState extends FormState {
   constructor(app: NewQueueScope) {
     super(app);
     this.#app = app;
-    const api = new QueuesApi(app.api);
-    this.#firstSave = new FirstSave({
-      client: app.api,
-      phone: app.deps,
-      form: this,
-      kind: 'queue',
-      nameOf: ({ name }) => textOrEmpty(name),
-      list: async () =>
-        (await api.fetchReferenceQueues()).own.map(({ id, name }) => ({ id, body: { name } })),
-      add: ({ name }) => api.createReferenceQueue(textOrEmpty(name)),
-      change: async (id, { name }, sent) => {
-        const change = { imageIds: [], removedImageIds: [], referenceTypes: {} };
-        if (sent?.name !== name) await api.updateReferenceQueue(id, { ...change, name: textOrEmpty(name) });
-        return id;
-      },
-      idOf: (id) => id,
-    });
+    this.#api = new QueuesApi(app.api);
   }
 
   get isUnsaved(): boolean {
@@ -52,7 +41,7 @@ export class NewQueueState extends FormState {
 
   cancel(): void {
     // What is typed next is another queue.
-    this.#firstSave.forget();
+    this.#lost = undefined;
     this.name.value = '';
     this.#isOpen.value = false;
   }
@@ -69,7 +58,7 @@ export class NewQueueState extends FormState {
     };
     await this.run(
       async () => {
-        const id = await this.#firstSave.send({ name });
+        const id = await this.#send({ name });
         tellQueueChanged(id);
         // Who comes back would make a second one of the same name.
         this.cancel();
@@ -78,5 +67,37 @@ export class NewQueueState extends FormState {
       recoverOrLook,
       this.name,
     );
+  }
+
+  async #send(words: NamedQueue): Promise<number> {
+    let saved = 0;
+    let there: NamedQueue | undefined;
+    const fetchOwn = async () => (await this.#api.fetchReferenceQueues()).own;
+    await saveEdit<NamedQueue>(
+      { base: words, ...this.#lost, words },
+      {
+        client: this.#app.api,
+        kind: 'queue',
+        form: this,
+        join: joinFields,
+        bodyOf: ({ name }) => ({ name }),
+        marksOf: ({ name }) => [name],
+        list: async () => (await fetchOwn()).map(({ id, name }) => ({ id, fields: { name } })),
+        read: async (id) => {
+          there = (await fetchOwn()).find((queue) => queue.id === id);
+          return there;
+        },
+        write: async (id, { name }) => {
+          saved = id ?? (await this.#api.createReferenceQueue(name));
+          const change = { name, imageIds: [], removedImageIds: [], referenceTypes: {} };
+          if (id !== undefined && name !== there?.name) await this.#api.updateReferenceQueue(id, change);
+          return saved;
+        },
+        keep: (edit) => {
+          this.#lost = edit;
+        },
+      },
+    );
+    return saved;
   }
 }

@@ -6,7 +6,7 @@ import type { PlanFields, PlanProp } from '../shoot-plan.ts';
  * Applies the user's changes of the plan that was `shown` to the plan as it is `now`. Two people may edit the
  * notes and the props of one shoot at once: both people's changes are kept.
  */
-export function mergePlan(typed: PlanFields, shown: PlanFields, now: PlanFields): PlanFields {
+export function mergePlan<Plan extends PlanFields>(typed: Plan, shown: Plan, now: Plan): Plan {
   const merged = mergeChanges(typed, shown, now);
   return {
     ...merged,

@@ -22,6 +22,7 @@ async function startPlan() {
     fields: { ...none, character: '花神' } as JsonObject,
     polished: [] as string[],
     paid: 0,
+    isReachable: true,
     asked: [] as string[],
     /** Runs before each reply. If it returns something, that is sent in place of the reply. */
     onAnswer: undefined as ((method: string, path: string) => unknown) | undefined,
@@ -53,6 +54,7 @@ async function startPlan() {
     return { json: { ok: true, plan, polished: { items: service.polished } } };
   };
   const { app } = await testApp(async ({ method, url, json }) => {
+    if (!service.isReachable) return lost;
     const reply = answer(method, url, json);
     return ((await service.onAnswer?.(method, url.pathname)) as TestAnswer | undefined) ?? reply;
   });
@@ -122,6 +124,18 @@ test('a save whose answer was lost does not stand in the way of the next', async
   await state.saveRest();
   expect([service.fields.costume, service.revision]).toEqual(['', 6]);
   expect([state.isDirty.value, state.errorText.value]).toEqual([false, '']);
+
+  // The answer is lost, then a whole request.
+  service.onAnswer = (method) => (method === 'PUT' ? lost : undefined);
+  state.form.notes.value = '早';
+  await state.save();
+  service.onAnswer = undefined;
+  service.isReachable = false;
+  state.form.notes.value = '早上';
+  await state.save();
+  service.isReachable = true;
+  await state.save();
+  expect([service.fields.notes, state.errorText.value]).toEqual(['早上', '']);
 
   service.onAnswer = (method) => (method === 'PUT' ? lost : undefined);
   state.form.notes.value = '早点';

@@ -1,12 +1,11 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { onMembershipChange } from '../../billing/on-membership-change.ts';
-import { ApiError } from '../../net/api-error.ts';
-import type { LeftDraft } from '../../state/draft-store.ts';
+import { ApiError, fateOf } from '../../net/api-error.ts';
 import { FormDraft } from '../../state/form-draft.ts';
 import { noteSave, savesEnded } from '../../state/saving/saves-under-way.ts';
 import { recoverInForm } from '../../state/screen-recovery.ts';
-import { asJsonMapList, type JsonObject, textOrEmpty } from '../../values/json.ts';
+import type { JsonObject } from '../../values/json.ts';
 import { PictureColours } from '../picture-colours.ts';
 import { PlansApi } from '../plans-api.ts';
 import { onQueueChanged } from '../queue-news.ts';
@@ -31,19 +30,8 @@ export type PlanScope = Pick<
   'api' | 'billingAccount' | 'deps' | 'handleApiErrorWithRecovery' | 'images'
 >;
 
-/**
- * Drafts need no version: each contains the plan that it was based on, and stays valid when others save the
- * plan meanwhile.
- */
-const draftVersion = 'any';
-
-/** The draft of a form whose contents the service has saved. */
-const draftOf = (fields: PlanFields): JsonObject => ({
-  ...writePlanFields(fields),
-  new_prop: '',
-  over: writePlanFields(fields),
-  sent: [],
-});
+/** What is typed into the form: the plan, and a prop that is not on its list yet. */
+type PlanWords = PlanFields & { readonly newProp: string };
 
 /** A queue's plan while it is written. The service gets it with "保存"; until then it is kept as a draft. */
 export class ShootPlanEditorState extends QueuePageState<ShootPlan> implements OpenPlan {
@@ -53,13 +41,12 @@ export class ShootPlanEditorState extends QueuePageState<ShootPlan> implements O
   readonly polish: PolishState;
   readonly #app: PlanScope;
   readonly #api: PlansApi;
-  readonly #draft: FormDraft;
-  #stored: readonly LeftDraft[] = [];
+  readonly #draft: FormDraft<PlanWords>;
   #revision: number | undefined;
   /** The plan on the service when the form was last filled or saved. */
   readonly #shown = signal<PlanFields>(readPlanFields({}));
-  /** Saves whose reply was lost: the service may have them. */
-  readonly #unanswered = signal<readonly PlanFields[]>([]);
+  /** What went out last, as long as no reply tells whether it arrived. */
+  readonly #sent = signal<PlanFields | undefined>(undefined);
   #saving: Promise<void> | undefined;
   /** True after a save, until another one fails or a draft brings unsaved words into the form. */
   readonly #wasSaved = signal(false);
@@ -71,7 +58,7 @@ export class ShootPlanEditorState extends QueuePageState<ShootPlan> implements O
   readonly isDirty = computed(
     () =>
       this.reply.value !== undefined &&
-      (this.#unanswered.value.length > 0 ||
+      (this.#sent.value !== undefined ||
         shootPlanSignature(this.form.fields.value) !== shootPlanSignature(this.#shown.value)),
   );
 
@@ -92,15 +79,17 @@ export class ShootPlanEditorState extends QueuePageState<ShootPlan> implements O
       deps: app.deps,
       kind: 'shoot-plan',
       id: queueId,
-      write: () => ({
-        ...writePlanFields(this.form.fields.value),
-        new_prop: this.form.newProp.value,
-        over: writePlanFields(this.#shown.value),
-        sent: this.#unanswered.value.map(writePlanFields),
+      empty: { ...readPlanFields({}), newProp: '' },
+      join: (typed, shown, now) => ({ fields: mergePlan(typed, shown, now) }),
+      edit: () => ({
+        id: queueId,
+        base: { ...this.#shown.value, newProp: '' },
+        words: { ...this.form.fields.value, newProp: this.form.newProp.value },
+        sent: this.#sent.value && { ...this.#sent.value, newProp: '' },
       }),
-      read: (draft) => {
-        this.form.fill(this.#merged(draft));
-        this.form.newProp.value = textOrEmpty(draft.new_prop) || this.form.newProp.peek();
+      show: ({ words }) => {
+        this.form.fill(words);
+        this.form.newProp.value = words.newProp;
       },
     });
     this.include(this.conditions);
@@ -116,24 +105,22 @@ export class ShootPlanEditorState extends QueuePageState<ShootPlan> implements O
   }
 
   get offersDraft(): boolean {
-    return this.#draft.isOffered.value;
+    return this.#draft.offered.value !== undefined;
   }
 
   protected async fetch(signal: AbortSignal): Promise<ShootPlan> {
     // An editor of the same plan may have been closed while it was still saving.
     await savesEnded(this.#app.api, 'plan', [this.queueId]);
-    const plan = await this.#api.fetchShootPlan(this.queueId, signal);
-    if (this.#revision === undefined) this.#stored = await this.#draft.stored(draftVersion);
-    return plan;
+    await this.#draft.find();
+    return this.#api.fetchShootPlan(this.queueId, signal);
   }
 
   protected override accept(plan: ShootPlan): void {
     const before = this.#revision;
     // Unsaved words stay: saving them finds out whether somebody else was first. A reply may also be older
     // than the last save.
-    if (before === undefined || (!this.isDirty.peek() && plan.revision >= before))
-      this.#show(plan, this.#stored);
-    this.#stored = [];
+    if (before === undefined || (!this.isDirty.peek() && plan.revision >= before)) this.#show(plan);
+    if (before === undefined) this.#draft.begin();
     this.polish.show(plan.polished);
     this.#findColours(plan);
   }
@@ -143,49 +130,23 @@ export class ShootPlanEditorState extends QueuePageState<ShootPlan> implements O
   }
 
   /** Fills the form with the plan that the service has sent. */
-  #show({ fields, revision }: ShootPlan, stored?: readonly LeftDraft[]): void {
+  #show({ fields, revision }: ShootPlan): void {
     this.#revision = revision;
     this.#isOutdated.value = false;
-    this.#unanswered.value = [];
+    this.#sent.value = undefined;
     this.#shown.value = fields;
     const written = JSON.stringify(writePlanFields(fields));
     // Filled without need, the form would lose a space that the user has just typed at the end.
     if (JSON.stringify(this.body) !== written) this.form.fill(fields);
-    this.#draft.begin(draftOf(fields), stored);
-    this.#dropKnownDrafts();
-  }
-
-  /** The form as it would be with the draft's changes in it. */
-  #merged(draft: JsonObject): PlanFields {
-    const now = this.form.fields.peek();
-    // A save whose reply was lost may have arrived: the draft's changes count from what it has saved.
-    const arrived = asJsonMapList(draft.sent)
-      .map(readPlanFields)
-      .find((sent) => shootPlanSignature(sent) === shootPlanSignature(now));
-    return mergePlan(readPlanFields(draft), arrived ?? readPlanFields(draft.over), now);
-  }
-
-  /** Drops drafts whose changes have reached the service after all. */
-  #dropKnownDrafts(): void {
-    const isNews = (draft: JsonObject) =>
-      !['', this.form.newProp.peek()].includes(textOrEmpty(draft.new_prop)) ||
-      shootPlanSignature(this.#merged(draft)) !== shootPlanSignature(this.form.fields.peek());
-    let draft = this.#draft.offered.peek();
-    while (draft && !isNews(draft)) {
-      this.#draft.discard();
-      draft = this.#draft.offered.peek();
-    }
   }
 
   restoreDraft(): void {
     this.#draft.restore();
     this.#wasSaved.value = false;
-    this.#dropKnownDrafts();
   }
 
   discardDraft(): void {
     this.#draft.discard();
-    this.#dropKnownDrafts();
   }
 
   addProp(): void {
@@ -228,36 +189,30 @@ export class ShootPlanEditorState extends QueuePageState<ShootPlan> implements O
       this.#isOutdated.value = error instanceof ApiError && error.status === 409;
       throw error;
     }
-    this.#unanswered.value = [];
+    this.#sent.value = undefined;
     this.#isOutdated.value = false;
     this.#wasSaved.value = true;
     // Sharing also saves, without `run`: the error of an earlier try has to go here.
     this.showError('');
     this.#shown.value = sent;
     this.#changePlan({ fields: sent, revision: this.#revision });
-    await this.#draft.settle({ sent: draftOf(sent), id: this.queueId, version: draftVersion });
-    this.#dropKnownDrafts();
+    await this.#draft.keepNow();
   }
 
   /** Saves the plan and returns its new revision. */
-  async #put(sent: PlanFields): Promise<number> {
-    const revision = this.#revision ?? 0;
-    const unanswered = this.#unanswered.peek();
-    this.#unanswered.value = [...unanswered, sent];
+  async #put(words: PlanFields): Promise<number> {
+    const lost = this.#sent.peek();
+    if (lost) {
+      // The save before got no reply. If the newest plan comes from it, nobody else was first.
+      const { fields, revision } = await this.#api.fetchShootPlan(this.queueId);
+      if (shootPlanSignature(fields) === shootPlanSignature(lost)) this.#revision = revision;
+    }
+    this.#sent.value = words;
     try {
-      return await this.#api.saveShootPlan(this.queueId, sent, revision);
+      return await this.#api.saveShootPlan(this.queueId, words, this.#revision ?? 0);
     } catch (error) {
-      if (!(error instanceof ApiError) || error.fate === 'unknown') throw error;
-      this.#unanswered.value = unanswered;
-      if (error.status !== 409) throw error;
-      const { fields, revision: now } = await this.#api.fetchShootPlan(this.queueId);
-      const there = shootPlanSignature(fields);
-      if (there === shootPlanSignature(sent)) return now;
-      // The newer plan may be this form's own: an earlier save whose reply was lost.
-      const isOwn = unanswered.some((earlier) => shootPlanSignature(earlier) === there);
-      if (!isOwn || now === revision) throw error;
-      this.#revision = now;
-      return this.#put(sent);
+      if (fateOf(error) !== 'unknown') this.#sent.value = lost;
+      throw error;
     }
   }
 

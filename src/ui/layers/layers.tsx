@@ -4,6 +4,7 @@ import { useContext, useEffect, useLayoutEffect, useMemo, useRef, useState } fro
 import { lifecycle } from '../../platform/phone-events.ts';
 import { followVisibleArea } from '../../platform/visible-area.ts';
 import { useChangeUnderFinger } from '../touch/ignore-taps.ts';
+import { pullStripsWithMouse } from '../touch/pull-strips.ts';
 import { keepSlidersWhileScrolling } from '../touch/steady-sliders.ts';
 import { followSwipeDown } from '../touch/swipe-down.ts';
 import { isInForeground } from './in-foreground.ts';
@@ -238,6 +239,7 @@ export function LayerHost({ children }: { children: ComponentChildren }) {
   useEffect(closeWithEscape, []);
   useEffect(dropLeftCaret, []);
   useEffect(keepSlidersWhileScrolling, []);
+  useEffect(pullStripsWithMouse, []);
   useEffect(() => {
     layers.endTyping = leaveField;
   }, []);

@@ -18,7 +18,6 @@ const sent = {
 
 /** As the journals on users' phones have them: none of these names may change. */
 const storedFields = {
-  draftsBefore: undefined,
   replacedDraftId: undefined,
   isDraftSaved: false,
   stage: 'failed',

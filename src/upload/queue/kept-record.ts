@@ -1,3 +1,4 @@
+import type { SentFile } from './sent-files.ts';
 import type { LightingDiagram, UploadItemFields, UploadQueueItem } from './upload-item.ts';
 
 /** Left out of the journal: these begin anew, follow the account's settings, or are stored apart. */
@@ -10,6 +11,7 @@ type Passing =
   | 'submitRequested'
   | 'trainingOptOut'
   | 'usingBackupRoute'
+  | 'awaitsComparing'
   | 'poseOnDraft';
 
 /**
@@ -18,7 +20,6 @@ type Passing =
  */
 const storedNames: Readonly<Record<Exclude<keyof UploadItemFields, Passing>, string>> = {
   draftId: 'draftId',
-  draftsBefore: 'draftsBefore',
   replacedDraftId: 'replacedDraftId',
   uncutDraft: 'uncutDraft',
   isDraftSaved: 'isDraftSaved',
@@ -75,6 +76,8 @@ export interface KeptWork {
   readonly uploads: readonly KeptUpload[];
   /** Drafts that the service may still have although they were removed here. */
   readonly deletions: readonly string[];
+  /** Files that were sent without a reply. */
+  readonly sentFiles: ReadonlyMap<string, SentFile>;
 }
 
 const toStored = (fields: Partial<UploadItemFields>) =>
@@ -101,14 +104,16 @@ const idOf = (key: string) => key.slice(key.indexOf('/') + 1);
 
 /** Entries without a picture: the app may have been closed between a deletion and a last write. */
 export const strayKeys = (entries: ReadonlyMap<string, unknown>): readonly string[] =>
-  [...entries.keys()].filter((key) => !key.startsWith('delete/') && !entries.has(`item/${idOf(key)}`));
+  [...entries.keys()].filter((key) => !/^(delete|sent)\//.test(key) && !entries.has(`item/${idOf(key)}`));
 
 export function readKept(entries: ReadonlyMap<string, unknown>): KeptWork {
   const uploads: KeptUpload[] = [];
   const deletions: string[] = [];
+  const sentFiles = new Map<string, SentFile>();
   for (const [key, value] of entries) {
     const id = idOf(key);
     if (key.startsWith('delete/')) deletions.push(id);
+    if (key.startsWith('sent/')) sentFiles.set(id, value as SentFile);
     if (!key.startsWith('item/')) continue;
     const { fields: stored, ...record } = value as StoredRecord;
     const known = storedFields.filter(([, name]) => name in stored);
@@ -121,5 +126,5 @@ export function readKept(entries: ReadonlyMap<string, unknown>): KeptWork {
     const isAhead = file && fields.draftId && record.size !== file.size;
     uploads.push({ ...record, id, fields, file: isAhead ? undefined : file, lighting });
   }
-  return { uploads: uploads.sort((a, b) => a.order - b.order), deletions };
+  return { uploads: uploads.sort((a, b) => a.order - b.order), deletions, sentFiles };
 }

@@ -3,7 +3,6 @@ import type { Batch } from './batch.ts';
 import { takeDraftAsItIs } from './draft-choices.ts';
 import type { KeptUpload } from './kept-record.ts';
 import { itemWithSettings } from './new-items.ts';
-import type { LostFile } from './stored-drafts.ts';
 import type { UploadContext } from './upload-context.ts';
 import { type UploadItemFields, type UploadQueueItem, withNextDraft } from './upload-item.ts';
 
@@ -29,12 +28,6 @@ export class LeftUpload {
   /** What the phone has of it. */
   get kept(): KeptUpload | undefined {
     return this.#sources.kept;
-  }
-
-  /** Set when its file was sent without a reply: the service may still make a draft of it. */
-  get lostFile(): LostFile | undefined {
-    const { kept } = this.#sources;
-    return kept?.fields.draftsBefore && fileOf(kept);
   }
 
   /** Its place in the queue. The phone's record counts first: the service may lack the last change. */
@@ -101,12 +94,6 @@ export class LeftUpload {
     return item;
   }
 }
-
-export const fileOf = ({ name, size, fields }: KeptUpload): LostFile => ({
-  name,
-  size,
-  draftsBefore: fields.draftsBefore,
-});
 
 export const draftIdsOf = ({ fields }: KeptUpload): readonly string[] =>
   [fields.draftId, fields.replacedDraftId].filter((id) => id !== undefined);

@@ -1,14 +1,11 @@
 import { ApiError } from '../../net/api-error.ts';
 import { type DraftEntry, type DraftsSummary, placeOf } from '../upload-draft.ts';
 import { type KeptUpload, storedRecord } from './kept-record.ts';
-import { draftIdsOf, fileOf, LeftUpload } from './left-upload.ts';
+import { draftIdsOf, LeftUpload } from './left-upload.ts';
 import { accept, findPublished, type PublishingContext } from './published-work.ts';
-import { ignoreMissing, type LostFile } from './stored-drafts.ts';
+import { isUntouched, type SentFiles } from './sent-files.ts';
+import { ignoreMissing } from './stored-drafts.ts';
 import { takesPhotoPlace, type UploadQueueItem, withoutDraft } from './upload-item.ts';
-
-/** An upload without a reply may still become a draft. */
-const lostFilesOf = ({ now: { draftsBefore, source } }: UploadQueueItem): LostFile[] =>
-  draftsBefore ? [{ name: source.name, size: source.size, draftsBefore }] : [];
 
 /**
  * For a draft whose reply was lost: takes over what the service found in the photo, and marks the choices
@@ -28,13 +25,9 @@ function learntFrom(draft: DraftEntry, kept: KeptUpload): KeptUpload['fields'] {
   };
 }
 
-/** Nobody has edited the draft yet. Otherwise another phone may have sent the same photo, and need it. */
-const isUntouched = ({ choices, hasLighting }: DraftEntry) =>
-  !hasLighting &&
-  !choices.draftEdited &&
-  !choices.pose &&
-  choices.rotationDegrees === 0 &&
-  choices.selectedTagIds.length === 0;
+interface LeftContext extends PublishingContext {
+  readonly sentFiles: SentFiles;
+}
 
 interface PendingUploads {
   readonly uploads: readonly LeftUpload[];
@@ -46,17 +39,15 @@ interface PendingUploads {
  * service has stored them; the others are offered to the user, to resume or discard.
  */
 export class LeftUploads {
-  readonly #context: PublishingContext;
+  readonly #context: LeftContext;
   /** Not yet compared with the works and drafts of the service. */
   #unsettled: readonly KeptUpload[] = [];
   /** The user can resume or discard these. */
   #offered: readonly LeftUpload[] = [];
-  /** Sent without a reply, and no longer wanted: drafts that the service made of these files are deleted. */
-  #givenUp: readonly LostFile[] = [];
   #isLoaded = false;
   #settling: Promise<void> | undefined;
 
-  constructor(context: PublishingContext) {
+  constructor(context: LeftContext) {
     this.#context = context;
   }
 
@@ -77,34 +68,23 @@ export class LeftUploads {
 
   /** For when the network is back: asks again about uploads whose state is still unknown. */
   async retry(): Promise<void> {
-    if (this.#unsettled.length + this.#givenUp.length > 0) await this.settle({ takesOver: false });
-  }
-
-  /** Deletes drafts that came of this file without a reply, as soon as the service lists them. */
-  giveUp(file: LostFile): void {
-    this.#givenUp = [...this.#givenUp, file];
-    const { drafts, session } = this.#context;
-    const drop = ({ entries }: DraftsSummary) => this.#dropOthers([file], entries);
-    session.untilAnswered(() => drafts.look()).then(drop, () => {});
-  }
-
-  /** For a picture that was removed or cut: nobody needs the drafts that still come of its former file. */
-  giveUpLost(item: UploadQueueItem): void {
-    for (const file of lostFilesOf(item)) this.giveUp(file);
+    if (this.#unsettled.length > 0) await this.settle({ takesOver: false });
   }
 
   async #settle(takesOver: boolean): Promise<void> {
-    const { batch, drafts, journal, session } = this.#context;
+    const { batch, drafts, journal, sentFiles, session } = this.#context;
     const former = await journal.open({ takesOver });
     if (!former) return;
-    if (!this.#isLoaded) {
+    const isFirst = !this.#isLoaded;
+    if (isFirst) {
       this.#isLoaded = true;
       // Some may be in the queue already: they had been offered here before another window took over.
       const inQueue = new Set(batch.items.peek().map(({ keptId }) => keptId));
       this.#unsettled = former.uploads.filter(({ id }) => !inQueue.has(id));
+      sentFiles.takeFormer(former.sentFiles);
       for (const draftId of former.deletions) void drafts.deleteDraftQuietly(draftId);
     }
-    if (this.#unsettled.length + this.#givenUp.length === 0) return;
+    if (this.#unsettled.length === 0 && !(isFirst && sentFiles.areAnyOpen)) return;
     const asked = this.#unsettled;
     try {
       const results = await Promise.allSettled(asked.map((kept) => this.#takePublished(kept)));
@@ -114,17 +94,14 @@ export class LeftUploads {
         return result.status === 'rejected' || !result.value;
       });
       this.#unsettled = open;
-      const published = asked.filter((kept) => kept.fields.draftsBefore && !open.includes(kept));
-      this.#givenUp = [...this.#givenUp, ...published.map(fileOf)];
       const failure = results.find((result) => result.status === 'rejected');
       if (failure) throw failure.reason;
-      if (open.length + this.#givenUp.length === 0) return;
+      if (open.length === 0 && !sentFiles.areAnyOpen) return;
       const listed = await drafts.look();
       const unreadable = await this.#findUnreadable(open, listed);
       if (session.isOver) return;
       this.#unsettled = [];
       this.#offer(open, listed.entries, unreadable);
-      this.#dropOthers([...open.map(fileOf), ...this.#givenUp], listed.entries);
     } catch (error) {
       // They are checked again the next time: an upload that may be published must not be offered.
       if (!(error instanceof ApiError) && !session.isOver) throw error;
@@ -158,25 +135,28 @@ export class LeftUploads {
   }
 
   #offer(open: readonly KeptUpload[], entries: readonly DraftEntry[], unreadable: ReadonlySet<string>): void {
-    const { drafts, journal } = this.#context;
+    const { drafts, journal, sentFiles } = this.#context;
     const claimed = new Set(open.flatMap(draftIdsOf));
+    const free = () => entries.filter(({ draftId }) => !claimed.has(draftId));
     const offered = open.flatMap((kept): LeftUpload[] => {
       const { draftId, mayBePublished, replacedDraftId } = kept.fields;
-      const draft = draftId
-        ? entries.find((one) => one.draftId === draftId)
-        : drafts.findLost(fileOf(kept), entries).find((one) => !claimed.has(one.draftId));
+      const found = draftId ? undefined : sentFiles.findDraftOf(kept.fields.idempotencyKey, free());
+      const draft = found?.draft ?? entries.find((one) => one.draftId === draftId);
       if (draft) {
         claimed.add(draft.draftId);
         // The service has the new version: the draft of the former one is deleted.
         if (replacedDraftId && entries.some((one) => one.draftId === replacedDraftId))
           void drafts.deleteReplaced(replacedDraftId);
-        const found = { draftId: draft.draftId, replacedDraftId: undefined };
-        const fields = { ...kept.fields, ...(!draftId && learntFrom(draft, kept)), ...found };
+        const now = { draftId: draft.draftId, replacedDraftId: undefined };
+        const fields = { ...kept.fields, ...(found && learntFrom(draft, kept)), ...now };
         // The app may have been closed during a cut: then the phone's file is not the one that the draft has.
         const file = draftId || kept.file?.size === draft.sizeBytes ? kept.file : undefined;
         const known = { ...kept, file, fields };
         // Note the draft's id: if another phone publishes it, nothing else shows that the file had arrived.
-        if (!draftId) void journal.keepRecord(kept.id, storedRecord(known));
+        if (found) {
+          void journal.keepRecord(kept.id, storedRecord(known));
+          sentFiles.close(found.sentAs);
+        }
         return [new LeftUpload(this.#context, { kept: known, draft })];
       }
       // A draft that is gone was published or removed elsewhere, unless the service can't read its file any more.
@@ -191,19 +171,15 @@ export class LeftUploads {
     this.#offered = [...this.#offered, ...offered];
   }
 
-  get #knownDraftIds(): readonly string[] {
+  /** Drafts that belong to these uploads. */
+  get draftIds(): readonly string[] {
     return [...this.#unsettled.flatMap(draftIdsOf), ...this.#offered.flatMap(({ draftIds }) => draftIds)];
   }
 
-  /** Each picture has its draft by now: further ones of the same file are duplicates, and are deleted. */
-  #dropOthers(files: readonly LostFile[], listed: readonly DraftEntry[]): void {
-    const { drafts } = this.#context;
-    this.#givenUp = this.#givenUp.filter((file) => !files.includes(file) || drafts.expectsOneLike(file));
-    const known = this.#knownDraftIds;
-    for (const file of files.filter((one) => !drafts.expectsOneLike(one)))
-      for (const draft of drafts.findLost(file, listed))
-        if (!known.includes(draft.draftId) && isUntouched(draft))
-          void drafts.deleteDraftQuietly(draft.draftId);
+  /** Whether one of these uploads has no draft yet, and may find one that came of its file. */
+  awaits(pictureKey: string): boolean {
+    const open = [...this.#unsettled, ...this.#offered.flatMap(({ kept }) => kept ?? [])];
+    return open.some(({ fields }) => fields.idempotencyKey === pictureKey && !fields.draftId);
   }
 
   /**
@@ -213,18 +189,13 @@ export class LeftUploads {
   async pendingDrafts({ entries: listed, unavailableCount }: DraftsSummary): Promise<PendingUploads> {
     this.#context.messages.tellElsewhere(false);
     await this.settle({ takesOver: true });
-    const { batch, drafts } = this.#context;
+    const { batch, drafts, sentFiles } = this.#context;
     const inQueue = batch.items.peek().flatMap(({ now }) => [now.draftId, now.replacedDraftId]);
-    // As long as a sent file has no reply, any draft like it may be its own.
-    const lost = [
-      ...this.#unsettled.map(fileOf),
-      ...this.#offered.flatMap(({ lostFile }) => lostFile ?? []),
-      ...batch.items.peek().flatMap(lostFilesOf),
-      ...this.#givenUp,
-    ];
-    const unclear = lost.flatMap((file) => drafts.findLost(file, listed).map(({ draftId }) => draftId));
-    const known = [...inQueue, ...this.#knownDraftIds, ...unclear];
-    const others = listed.filter(({ draftId }) => !known.includes(draftId) && !drafts.isGone(draftId));
+    const known = [...inQueue, ...this.draftIds];
+    const others = listed.filter(
+      (draft) =>
+        !known.includes(draft.draftId) && !drafts.isGone(draft.draftId) && !sentFiles.mayHaveMade(draft),
+    );
     const drafted = others.map((draft) => new LeftUpload(this.#context, { draft }));
     const readHere = this.#offered.filter(({ isUnreadable }) => isUnreadable).length;
     return {
@@ -276,6 +247,5 @@ export class LeftUploads {
     for (const id of ids) drafts.markGone(id);
     for (const { kept } of shown) if (kept) journal.forgetKept(kept.id);
     this.#forget(shown);
-    for (const { lostFile } of shown) if (lostFile) this.giveUp(lostFile);
   }
 }

@@ -41,6 +41,20 @@ test.each([
   expect(service.drafts.size).toBe(0);
 });
 
+test('a photo of which nothing moves for 45 seconds is not sent again before the user has heard of it', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
+  const { phone, queue, service } = await testUploads();
+  service.trouble = (what) => (what === 'POST /api/upload-drafts' ? new Promise(() => {}) : undefined);
+  const [item] = queue.addPickedFiles(await queue.keepFiles([testPhoto('a.jpg')]));
+  await until(() => service.requests.includes('POST /api/upload-drafts'));
+  for (let second = 0; second < 50; second += 2) {
+    phone.advance(2_000);
+    await vi.advanceTimersByTimeAsync(2_000);
+  }
+  expect(item!.now).toMatchObject({ stage: 'failed', errorMessage: expect.stringContaining('没有进展') });
+  expect(service.requests.filter((what) => what === 'POST /api/upload-drafts')).toHaveLength(1);
+});
+
 test.each([429, 500])(
   'a service that at first answers %i for what it has: the photo whose answer is lost then is there once',
   async (status) => {

@@ -129,6 +129,38 @@ test.each([
   expect(formsOf(here.service)).toMatchObject({ 'a.jpg': { ...published, watermark: isEdited ? '0' : '1' } });
 });
 
+const list = 'GET /api/upload-drafts';
+
+test('photos go out without a look at the drafts, and are published together after one', async () => {
+  const run = await testUploads();
+  const { queue, service } = run;
+  await queue.left.listDrafts();
+  service.requests.length = 0;
+  const items = await addPhotos(queue, ...Array.from({ length: 10 }, (_, index) => `${index}.jpg`));
+  expect(service.requests).not.toContain(list);
+  queue.tags.toggleItemTag(items[0]!, 11);
+  await allSaved(items);
+  service.requests.length = 0;
+  queue.requestSubmitAll();
+  await until(() => items.every(({ now }) => now.stage === 'done'));
+  expect(service.requests.filter((what) => what === list)).toHaveLength(1);
+});
+
+test('what another phone hides while a photo is held up does not show in the next one', async () => {
+  const here = await phoneWithPhotos();
+  const other = await takeUpElsewhere(here.service);
+  const answer = deferred<'cut'>();
+  let sent = 0;
+  here.service.trouble = (what) => (what === 'POST /api/upload' && sent++ === 0 ? answer.promise : undefined);
+  const publishing = publish(here, here.items);
+  await until(() => sent > 0);
+  other.queue.editItem(other.items[2]!, decided);
+  await allSaved(other.items);
+  answer.resolve('cut');
+  await publishing;
+  expect(formsOf(here.service)).toMatchObject({ 'c.jpg': published });
+});
+
 test('a photo in an open queue that was published elsewhere is not offered after a restart', async () => {
   const here = await phoneWithPhotos();
   const other = await takeUpElsewhere(here.service);
@@ -197,44 +229,6 @@ test('the parts of a collage that another phone has published are asked about, a
   await until(() => others.every(({ now }) => now.stage !== 'staging'));
   expect(others.map(({ now }) => now.mayBePublished)).toEqual([true, true]);
 });
-
-/** Another phone has the photo too, and the upload of the cut version waits for `answer`. */
-async function cutVersionOnItsWay() {
-  const here = await phoneWithPhotos();
-  const other = await takeUpElsewhere(here.service);
-  const answer = deferred<'cut' | undefined>();
-  let sent = 0;
-  here.service.trouble = (what) =>
-    what === 'POST /api/upload-drafts' && sent++ === 0 ? answer.promise : undefined;
-  const item = here.items[0]!;
-  await here.queue.replaceItemImage(item, testPhoto('', 90).blob, 'a1.png');
-  await until(() => sent > 0);
-  return { here, other, item, answer };
-}
-
-test('a photo that another phone publishes while its cut version is on its way is asked about too', async () => {
-  const { here, other, item, answer } = await cutVersionOnItsWay();
-  await publish(other, [other.items[0]!]);
-  answer.resolve(undefined);
-  await until(() => item.now.stage === 'failed');
-  expect(item.now.mayBePublished).toBe(true);
-  await until(() => here.service.drafts.size === 2);
-  here.queue.retryItem(item);
-  await until(() => item.now.stage === 'ready');
-});
-
-test.each([undefined, 'cut'] as const)(
-  'what another phone decides while the cut version is on its way holds for that (first try: %s)',
-  async (trouble) => {
-    const { here, other, item, answer } = await cutVersionOnItsWay();
-    other.queue.editItem(other.items[0]!, decided);
-    await allSaved(other.items);
-    answer.resolve(trouble);
-    await until(() => item.now.stage === 'ready');
-    await publish(here, [item]);
-    expect(formsOf(here.service)).toMatchObject({ 'a1.png': published });
-  },
-);
 
 test.each(cuts)(
   'a photo that is %s without a network goes out as another phone has described it, also after a restart',

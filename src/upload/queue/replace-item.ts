@@ -1,7 +1,9 @@
 import { batch as atOnce } from '@preact/signals';
+import { ApiError } from '../../net/api-error.ts';
 import { waitUntil } from './batch.ts';
 import { makeItem } from './new-items.ts';
 import { ignoreMissing } from './stored-drafts.ts';
+import { failureText } from './upload-failures.ts';
 import {
   describedDraftId,
   type IncomingImage,
@@ -14,6 +16,12 @@ const isReplaceable = ({ batch }: UploadWork, item: UploadQueueItem) => {
   const { stage, submitRequested } = item.now;
   return batch.holds(item) && !submitRequested && (stage === 'ready' || stage === 'failed');
 };
+
+/** Cut, it gets a new key, and would become a second work beside the one of an earlier try. */
+async function failIfPublished({ api, session }: UploadWork, { now }: UploadQueueItem): Promise<void> {
+  if (now.sent.length > 0 && (await api.knowsUpload(now.idempotencyKey, session.scope)))
+    throw new ApiError(409, 'upload_published', failureText('upload_published'));
+}
 
 /**
  * What a cut picture keeps of the former one. Another phone may have edited or published the uncut draft: the
@@ -37,7 +45,7 @@ function afterCut({ now }: UploadQueueItem, isCollage: boolean): Partial<UploadI
 
 /**
  * Replaces a picture by its cut version. False when it may no longer change. Fails when the new file can't be
- * read, or when the lighting diagram can't be loaded from the former draft.
+ * read, when the lighting diagram can't be loaded from the former draft, or when it is published already.
  */
 export async function replaceImage(
   work: UploadWork,
@@ -46,11 +54,12 @@ export async function replaceImage(
   name: string,
 ): Promise<boolean> {
   if (!isReplaceable(work, item)) return false;
+  await failIfPublished(work, item);
   // Replacing the picture deletes its lighting diagram on the service: read it first, for the new version.
   await work.lighting.read(item).catch(ignoreMissing);
   const blob = await work.journal.keepFile(item.keptId, picture);
   if (!isReplaceable(work, item)) return false;
-  work.left.giveUpLost(item);
+  void work.sentFiles.lookForCopies(item);
   atOnce(() => {
     item.setThumbnail(undefined);
     item.setPreview(undefined);
@@ -60,7 +69,6 @@ export async function replaceImage(
       ...afterCut(item, false),
       draftId: undefined,
       replacedDraftId: item.now.draftId ?? item.now.replacedDraftId,
-      draftsBefore: undefined,
       ...work.batch.newKey(),
     });
   });
@@ -75,7 +83,8 @@ export async function replaceWithPieces(
   pieces: readonly IncomingImage[],
 ): Promise<UploadQueueItem[]> {
   if (!isReplaceable(work, item) || pieces.length === 0) return [];
-  const { batch, files, journal, left, lighting } = work;
+  await failIfPublished(work, item);
+  const { batch, files, journal, lighting, sentFiles } = work;
   const parts = pieces.map((piece) => makeItem(batch, piece, item));
   for (const part of parts) part.change(afterCut(item, true));
   for (const part of parts) await files.keepFile(part, part.now.source.blob!);
@@ -93,7 +102,7 @@ export async function replaceWithPieces(
   }
   // Without a copy of every part, the whole stays at the service, to be offered after a restart.
   else journal.forget(item);
-  left.giveUpLost(item);
+  void sentFiles.lookForCopies(item);
   lighting.collect(pieces);
   work.insert(parts, item);
   if (!isSafe && whole) void dropOnceStored(work, whole, parts);

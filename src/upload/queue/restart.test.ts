@@ -230,6 +230,50 @@ test('a photo that arrives once more after it was published does not come back',
   expect(service.works.size).toBe(1);
 });
 
+test('a photo that the service is publishing at the restart is not cut into a second work', async () => {
+  const run = await testUploads();
+  const { queue, service } = run;
+  const [item] = await addPhotos(queue, 'a.jpg');
+  queue.tags.toggleItemTag(item!, 11);
+  service.isLateDue = () => false;
+  service.trouble = (what) => (what === 'POST /api/upload' ? 'late' : undefined);
+  queue.requestSubmitAll();
+  await until(() => service.requests.includes('POST /api/upload'));
+  const next = await restart(run);
+  service.trouble = () => undefined;
+  const [offered] = await resume(next);
+  const { blob } = testPhoto('', 90);
+  await expect(next.queue.replaceItemImage(offered!, blob, 'a1.png')).rejects.toThrow('不能再修改');
+  await service.finishLate();
+  next.queue.requestSubmitAll();
+  await until(() => offered!.now.stage === 'done');
+  expect([...service.works.values()].map(({ name }) => name)).toEqual(['a.jpg']);
+});
+
+test.each([
+  ['soon after it was published counts as a late copy of it', 5, []],
+  ['later was sent once more on purpose', 11, ['a.jpg']],
+])('the draft of a photo that comes %s', async (_, minutes, offered) => {
+  const run = await testUploads();
+  const { queue, service } = run;
+  await queue.left.listDrafts();
+  let sent = 0;
+  service.trouble = (what) => (what === 'POST /api/upload-drafts' && sent++ === 0 ? 'cut' : undefined);
+  const [item] = await addPhotos(queue, 'a.jpg');
+  queue.tags.toggleItemTag(item!, 11);
+  const { name, size } = service.drafts.get(item!.now.draftId!)!;
+  queue.requestSubmitAll();
+  await until(() => item!.now.stage === 'done');
+  const next = await restart(run);
+  next.phone.advance(minutes * 60_000);
+  await next.queue.followFormerUploads();
+  service.drafts.set('again', { owner: 'Bearer access-first', name, size, fields: {} });
+  const { left } = next.queue;
+  const { uploads } = await left.pendingDrafts(await left.listDrafts());
+  expect(namesOf(next.queue.addFromDrafts(uploads))).toEqual(offered);
+  await until(() => service.drafts.size === offered.length);
+});
+
 test('a photo that was published elsewhere is not offered from an older list', async () => {
   const run = await testUploads();
   await addPhotos(run.queue, 'a.jpg');

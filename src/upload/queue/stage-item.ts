@@ -1,21 +1,19 @@
 import { batch as atOnce } from '@preact/signals';
 import { readPictureSuffix } from '../../images/picture-kind.ts';
-import { ApiError } from '../../net/api-error.ts';
+import { ApiError, fateOf } from '../../net/api-error.ts';
 import { type DraftEntry, placeOf, type StoredDraft } from '../upload-draft.ts';
 import type { AutomaticTags } from './automatic-tags.ts';
 import type { BatchTags } from './batch-tags.ts';
 import type { DraftSaves } from './draft-saves.ts';
 import type { ItemFiles } from './item-files.ts';
-import type { LeftUploads } from './left-uploads.ts';
 import type { LightingDiagrams } from './lighting-diagrams.ts';
 import { type PublishingContext, takePublished } from './published-work.ts';
-import { draftGone, ignoreMissing, type LostFile } from './stored-drafts.ts';
+import type { ArrivedFile, SentFiles } from './sent-files.ts';
+import { draftGone, ignoreMissing } from './stored-drafts.ts';
 import { failureOf } from './upload-failures.ts';
 import {
-  describedDraftId,
   type PlaceSuggestion,
   takesPhotoPlace,
-  type UploadItemFields,
   type UploadQueueItem,
   withNextDraft,
   withoutDraft,
@@ -25,15 +23,15 @@ import { isUnclear, unreadableFile } from './upload-session.ts';
 interface StagingContext extends PublishingContext {
   readonly automaticTags: AutomaticTags;
   readonly files: ItemFiles;
-  readonly left: LeftUploads;
   readonly lighting: LightingDiagrams;
   readonly saves: DraftSaves;
+  readonly sentFiles: SentFiles;
   readonly tags: BatchTags;
 }
 
 /** Uploads a picture's file as a draft. A retry goes on from where the earlier try ended. */
 export async function stageItem(context: StagingContext, item: UploadQueueItem): Promise<void> {
-  const { batch, drafts, files, lighting, messages, session } = context;
+  const { batch, drafts, files, lighting, messages, sentFiles, session } = context;
   try {
     if (await takePublished(context, item)) return;
     if (!item.now.draftId) {
@@ -42,15 +40,12 @@ export async function stageItem(context: StagingContext, item: UploadQueueItem):
       const file = await files.readFile(item);
       if (await isDamaged(context, item, file)) return messages.failItem(item, unreadableFile(), false);
       await followUncut(context, item);
-      const draft = await storeFile(context, item, file);
-      if (!draft) return;
-      const isAskedAbout = await isFormerGone(context, item);
-      if (!batch.holds(item)) return await drafts.deleteDraftQuietly(draft.draftId);
-      if (isAskedAbout) {
-        void drafts.deleteDraftQuietly(draft.draftId);
-        throw draftGone();
-      }
-      atOnce(() => takeDraft(context, item, draft));
+      const arrived = await storeFile(context, item, file);
+      if (arrived && batch.holds(item)) atOnce(() => takeDraft(context, item, arrived.draft));
+      else if (arrived) void drafts.deleteDraftQuietly(arrived.draft.draftId);
+      if (arrived) sentFiles.close(arrived.sentAs);
+      void sentFiles.lookForCopies(item);
+      if (!batch.holds(item)) return;
     }
     await lighting.store(item);
     atOnce(() => finishStaging(context, item));
@@ -63,9 +58,7 @@ export async function stageItem(context: StagingContext, item: UploadQueueItem):
 }
 
 /** If the reply was lost, the draft is taken from the service's list, which tells less about it. */
-type ArrivedDraft = Pick<StoredDraft, 'draftId' | 'hasAiLabel'> &
-  Partial<StoredDraft> &
-  Pick<UploadItemFields, 'draftsBefore'>;
+type ArrivedDraft = Pick<StoredDraft, 'draftId' | 'hasAiLabel'> & Partial<StoredDraft>;
 
 /** Every browser can draw these: one that it can't draw is damaged. */
 const drawnKinds = ['jpg', 'png', 'webp', 'gif', 'bmp', 'avif'];
@@ -112,47 +105,22 @@ async function readUncutLighting(
   await session.untilAnswered(() => lighting.read(item)).catch(ignoreMissing);
 }
 
-/**
- * True when another phone has published or removed the former draft while the file was being sent, which may
- * take minutes. Otherwise takes over what was changed there.
- */
-async function isFormerGone(context: StagingContext, item: UploadQueueItem): Promise<boolean> {
-  const { drafts } = context;
-  const id = describedDraftId(item.now) ?? item.now.replacedDraftId;
-  if (id === undefined || drafts.isGone(id)) return false;
-  if (!(await drafts.has(id).catch(() => true))) return !drafts.isGone(id);
-  await readUncutLighting(context, item);
-  return false;
-}
-
 /** `undefined` when the picture was removed before its file was sent. */
-async function storeFile(
+function storeFile(
   context: StagingContext,
   item: UploadQueueItem,
   file: Blob,
-): Promise<ArrivedDraft | undefined> {
-  const { batch, drafts, journal, left, session } = context;
-  // `draftsBefore` comes from an earlier try, maybe before a restart: its draft may be there.
-  let tries = item.now.draftsBefore ? 2 : 0;
-  const { source, draftsBefore = await drafts.idsNow() } = item.now;
-  if (!batch.holds(item)) return undefined;
-  const lost: LostFile = { name: source.name, size: file.size, draftsBefore };
-  if (tries === 0) {
-    item.change({ draftsBefore });
-    await journal.saveForGood(item, batch.orderOf(item));
-  }
-  const draft = await session.untilAnswered(async () => {
-    const [found] = tries > 0 ? await drafts.fetchLost(lost) : [];
+): Promise<ArrivedFile<ArrivedDraft> | undefined> {
+  const { batch, drafts, sentFiles, session } = context;
+  return session.untilAnswered(async () => {
+    const found = await sentFiles.fetchDraftOf(item);
     if (found) {
-      takePlaceOf(item, found);
+      takePlaceOf(item, found.draft);
       return found;
     }
-    tries++;
-    return postFile(context, item, file);
+    const draftsBefore = await drafts.idsBefore();
+    return batch.holds(item) ? postFile(context, item, file, draftsBefore) : undefined;
   });
-  // An earlier try may still arrive: its draft is deleted as soon as the service lists it.
-  if (tries > 1) left.giveUp(lost);
-  return { ...draft, draftsBefore: tries > 1 ? draftsBefore : undefined };
 }
 
 /** The service has set the place from the photo. Its list gives only the place's id. */
@@ -161,11 +129,24 @@ function takePlaceOf(item: UploadQueueItem, found: DraftEntry): void {
   if (place && takesPhotoPlace(item.now)) item.change({ place, placeAutoSet: true });
 }
 
-async function postFile(context: StagingContext, item: UploadQueueItem, blob: Blob): Promise<StoredDraft> {
-  const { api, drafts, session } = context;
+async function postFile(
+  context: StagingContext,
+  item: UploadQueueItem,
+  blob: Blob,
+  draftsBefore: readonly string[] | undefined,
+): Promise<ArrivedFile<StoredDraft>> {
+  const { api, drafts, sentFiles, session } = context;
   const { replacedDraftId, source } = item.now;
   item.change({ usingBackupRoute: false });
-  const post = () => api.createDraft({ name: source.name, blob }, session.transferOf(item));
+  const post = async () => {
+    const sentAs = await sentFiles.open(item, blob.size, draftsBefore);
+    try {
+      return { sentAs, draft: await api.createDraft({ name: source.name, blob }, session.transferOf(item)) };
+    } catch (error) {
+      if (fateOf(error) !== 'unknown') sentFiles.close(sentAs);
+      throw error;
+    }
+  };
   try {
     return await post();
   } catch (error) {
@@ -187,16 +168,14 @@ export function dropFormer({ batch, drafts }: StagingContext, draftId: string): 
 /** Links the item to its draft, and takes over what the service found in the photo. */
 function takeDraft(context: StagingContext, item: UploadQueueItem, draft: ArrivedDraft): void {
   const { api, batch, messages, session } = context;
-  const { draftId, draftsBefore, autoPlace } = draft;
+  const { draftId, autoPlace } = draft;
   const placeSuggestions = suggestionsOf(draft);
   const { aiFlagSetByHand, isAiArtwork, placeSuggestions: former, replacedDraftId, uncutDraft } = item.now;
   const keepsFormer = placeSuggestions.length === 0 && former.every(({ isOfBatch }) => isOfBatch);
   const isAi = draft.aiDetected || draft.hasAiLabel;
   item.change({
     ...(uncutDraft && withoutDraft),
-    // These two change together: a journal record with neither would not find its draft after a restart.
     draftId,
-    draftsBefore,
     isDraftSaved: false,
     replacedDraftId: undefined,
     placeSuggestions: keepsFormer ? former : placeSuggestions,

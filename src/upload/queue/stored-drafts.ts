@@ -1,35 +1,32 @@
 import { batch as atOnce } from '@preact/signals';
 import { ApiError } from '../../net/api-error.ts';
-import type { DraftEntry, DraftsSummary } from '../upload-draft.ts';
+import type { DraftsSummary } from '../upload-draft.ts';
 import { takeDraftAsItIs } from './draft-choices.ts';
+import type { SentFiles } from './sent-files.ts';
 import type { UploadContext } from './upload-context.ts';
 import { failureText } from './upload-failures.ts';
 import { describedDraftId, type SourceFile, type UploadQueueItem, withNextDraft } from './upload-item.ts';
 import { isUnclear } from './upload-session.ts';
 
-/** A file that was sent without a reply: the service may have a draft of it. */
-export interface LostFile {
-  readonly name: string;
-  readonly size: number | undefined;
-  readonly draftsBefore: readonly string[] | undefined;
+interface DraftsContext extends UploadContext {
+  readonly sentFiles: SentFiles;
 }
-
-/** Quotes and line breaks in a file name are escaped in a form's header, and a service may keep them so. */
-const plainName = (name: string) => name.replaceAll(/["\r\n]|%22|%0D|%0A/gi, '');
 
 /** The drafts at the service: which of them are gone, and which are still to come from running uploads. */
 export class StoredDrafts {
-  readonly #context: UploadContext;
+  readonly #context: DraftsContext;
   /** Ids of published and deleted drafts: a list loaded earlier may still contain them. */
   readonly #gone = new Set<string>();
   /** Those of them that this phone has deleted because the service has a cut version, or a part, instead. */
   readonly #replaced = new Set<string>();
   /** Pictures whose files are being uploaded. */
   readonly #expected = new Set<UploadQueueItem>();
-  #listing: Promise<readonly string[] | undefined> | undefined;
   #looking: Promise<DraftsSummary> | undefined;
+  #listed: DraftsSummary | undefined;
+  /** The session's `occasions` when the last list was asked for. */
+  #lookedAt: number | undefined;
 
-  constructor(context: UploadContext) {
+  constructor(context: DraftsContext) {
     this.#context = context;
   }
 
@@ -56,8 +53,6 @@ export class StoredDrafts {
   /** For when the upload of its file has ended or failed. */
   expectNoLonger(item: UploadQueueItem): void {
     this.#expected.delete(item);
-    // The next files need a new list of the drafts that were there before them.
-    if (this.#expected.size === 0) this.#listing = undefined;
   }
 
   isGone(draftId: string): boolean {
@@ -92,22 +87,29 @@ export class StoredDrafts {
   }
 
   /**
-   * The drafts that are there before a batch of files is sent. Only this list shows later which draft belongs
-   * to a lost reply, so a busy service is asked again. `undefined` when it refuses.
+   * The drafts that are there before a file is sent: only they show later which one belongs to a lost reply.
+   * `undefined` when the service refuses to list them.
    */
-  idsNow(): Promise<readonly string[] | undefined> {
-    const { api, session } = this.#context;
-    this.#listing ??= session
-      .untilAnswered(() => api.listDrafts(session.scope), mayPass)
-      .then(
-        ({ entries }) => entries.map(({ draftId }) => draftId),
-        (error: unknown) => {
-          if (error instanceof ApiError && !isUnclear(error)) return undefined;
-          this.#listing = undefined;
-          throw error;
-        },
-      );
-    return this.#listing;
+  async idsBefore(): Promise<readonly string[] | undefined> {
+    const { session } = this.#context;
+    const refused = (error: unknown) => {
+      if (!(error instanceof ApiError) || isUnclear(error)) throw error;
+      return undefined;
+    };
+    // A busy service is asked again.
+    const listed = this.#listed ?? (await session.untilAnswered(() => this.look(), mayPass).catch(refused));
+    return listed?.entries.map(({ draftId }) => draftId);
+  }
+
+  /** Pictures that are published one after the other, undisturbed, need one look together. */
+  async lookIfDue(): Promise<void> {
+    if (this.#lookedAt !== this.#context.session.occasions) await this.look();
+  }
+
+  /** For what the list must show that is being loaded already. */
+  async lookAnew(): Promise<DraftsSummary> {
+    await this.#looking?.catch(() => {});
+    return this.look();
   }
 
   /** Loads the list of drafts, and takes over what another phone has changed in those of the queue. */
@@ -119,10 +121,14 @@ export class StoredDrafts {
   }
 
   async #look(): Promise<DraftsSummary> {
-    const { api, batch, session } = this.#context;
+    const { api, batch, sentFiles, session } = this.#context;
     const before = new Map(batch.items.peek().map((item) => [item, stateThere(item)]));
+    const { occasions } = session;
     const listed = await api.listDrafts(session.scope);
     if (session.isOver) return listed;
+    this.#lookedAt = occasions;
+    this.#listed = listed;
+    sentFiles.deleteCopies(listed);
     atOnce(() => {
       for (const [item, state] of before) {
         const draft = listed.entries.find(({ draftId }) => draftId === describedDraftId(item.now));
@@ -172,39 +178,14 @@ export class StoredDrafts {
 
   /** Ask before deleting the draft: afterwards nobody can tell whether another phone has published it. */
   async has(draftId: string): Promise<boolean> {
-    // A list that is already being loaded may be older than the draft.
-    await this.#looking?.catch(() => {});
-    return (await this.#stateOf(draftId, await this.look())) !== 'gone';
+    return (await this.#stateOf(draftId, await this.lookAnew())) !== 'gone';
   }
 
   async areFull(): Promise<boolean> {
-    const { api, batch, session } = this.#context;
-    const { entries, unavailableCount } = await api.listDrafts(session.scope);
+    const { entries, unavailableCount } = await this.look();
+    const { batch } = this.#context;
     const most = batch.config.peek()?.maxDraftsPerUser ?? 0;
     return most > 0 && entries.length + unavailableCount >= most;
-  }
-
-  /**
-   * Drafts that the service made of this file although its reply got lost. Drafts from before the file was
-   * first sent belong to other pictures, even with the same name and size.
-   */
-  findLost({ name, size, draftsBefore }: LostFile, listed: readonly DraftEntry[]): readonly DraftEntry[] {
-    if (!draftsBefore) return [];
-    const items = this.#context.batch.items.peek();
-    const held = new Set(items.flatMap(({ now }) => [now.draftId, now.replacedDraftId]));
-    return listed.filter(
-      (draft) =>
-        !draftsBefore.includes(draft.draftId) &&
-        !held.has(draft.draftId) &&
-        !this.#gone.has(draft.draftId) &&
-        draft.sizeBytes === size &&
-        plainName(draft.name) === plainName(name),
-    );
-  }
-
-  async fetchLost(file: LostFile): Promise<readonly DraftEntry[]> {
-    const { api, session } = this.#context;
-    return this.findLost(file, (await api.listDrafts(session.scope)).entries);
   }
 }
 

@@ -39,7 +39,7 @@ async function takeOtherPhonesChanges(
 ): Promise<void> {
   if (!item.now.savedChoices) return;
   try {
-    await session.untilAnswered(() => drafts.look());
+    await session.untilAnswered(() => drafts.lookIfDue());
   } catch (error) {
     if (session.isOver || isUnanswered(error)) throw error;
   }

@@ -40,7 +40,7 @@ interface PublishedWork {
 
 /**
  * 'cut': the request doesn't arrive. 'lost': it arrives, but its reply doesn't. 'late': like 'lost', but the
- * request arrives only with the next one that changes something.
+ * service finishes it only with a later request that changes something, for which `isLateDue`.
  */
 export type Trouble = 'cut' | 'lost' | 'late' | TestAnswer | undefined;
 
@@ -64,24 +64,29 @@ export class TestUploadService {
   autoTags: Record<string, unknown> = { enabled: true };
   storageStatus: Record<string, unknown> = { status: 'ready' };
   trouble: (request: string) => Trouble | Promise<Trouble> = () => undefined;
+  isLateDue = () => true;
   #counter = 0;
-  #late: (() => Promise<TestAnswer>) | undefined;
+  readonly #late = new Map<string, () => Promise<TestAnswer>>();
 
   readonly answer = async (request: HttpRequest & { readonly json: unknown }): Promise<TestAnswer> => {
     const what = `${request.method} ${request.url.pathname}`;
     this.requests.push(what);
     const trouble = await this.trouble(what);
-    if (trouble === 'late') this.#late = () => this.#handle(what, request);
+    const key = keyOf(request);
+    if (trouble === 'late') this.#late.set(key, () => this.#handle(what, request));
     if (trouble === 'cut' || trouble === 'late') return { fault: 'socket' };
     if (trouble && trouble !== 'lost') return trouble;
-    if (request.method !== 'GET') {
-      const late = this.#late;
-      this.#late = undefined;
-      await late?.();
-    }
+    const isDue = request.method !== 'GET' && (this.#late.has(key) || this.isLateDue());
+    if (isDue) await this.finishLate();
     const answer = await this.#handle(what, request);
     return trouble === 'lost' ? { fault: 'socket' } : answer;
   };
+
+  async finishLate(): Promise<void> {
+    const late = [...this.#late.values()];
+    this.#late.clear();
+    for (const finish of late) await finish();
+  }
 
   async #handle(what: string, request: HttpRequest & { readonly json: unknown }): Promise<TestAnswer> {
     const owner = request.headers.authorization ?? '';
@@ -126,7 +131,8 @@ export class TestUploadService {
     if (what === 'GET /api/upload-idempotency') {
       const key = request.url.searchParams.get('keys') ?? '';
       const reply = this.#replies.get(owner + key);
-      return ok({ items: reply && 'json' in reply ? [{ key, state: 'done', response: reply.json }] : [] });
+      if (reply && 'json' in reply) return ok({ items: [{ key, state: 'done', response: reply.json }] });
+      return ok({ items: this.#late.has(key) ? [{ key, state: 'running' }] : [] });
     }
     if (what.endsWith('/storage-status')) return ok(this.storageStatus);
     if (what.startsWith('PUT /api/image/')) {
@@ -166,6 +172,9 @@ export class TestUploadService {
     return reply;
   }
 }
+
+/** Each file that is sent as a draft is an upload of its own. */
+const keyOf = ({ headers }: HttpRequest) => headers['x-tavlo-idempotency-key'] ?? crypto.randomUUID();
 
 const formOf = ({ body, headers }: HttpRequest): Promise<FormData> =>
   new Response(body as Blob, { headers: { 'content-type': headers['content-type']! } }).formData();

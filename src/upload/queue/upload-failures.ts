@@ -33,6 +33,7 @@ const failures: Readonly<Record<string, UploadFailure>> = {
   },
   draft_not_persisted: { text: () => '图片暂存失败，请重试。' },
   processing_failed: { text: (code) => `这张图处理失败${code && `（${code}）`}，请重新上传。` },
+  upload_published: { text: () => '这张图已经在发布，不能再修改。' },
   upload_draft_not_found: {
     text: () => '这张图可能已在其他设备上发布或移出。',
     isDraftLost: true,

@@ -72,8 +72,6 @@ interface UncutDraft {
 export interface UploadItemFields {
   readonly source: SourceFile;
   readonly draftId: string | undefined;
-  /** The drafts from before this file was first sent: if the reply gets lost, a new one may be its own. */
-  readonly draftsBefore: readonly string[] | undefined;
   /** The former draft, with the uncut picture or an unreadable file. Deleted once the next one is stored. */
   readonly replacedDraftId: string | undefined;
   /** The draft of the uncut picture, as long as changes by another phone may be found there. */
@@ -96,6 +94,8 @@ export interface UploadItemFields {
   readonly submitRequested: boolean;
   /** The direct upload to the storage failed: the file is sent to the service itself. */
   readonly usingBackupRoute: boolean;
+  /** It was added, and has not been compared with earlier works yet. */
+  readonly awaitsComparing: boolean;
 
   readonly tagSuggestion: AutoTagSuggestion;
   /** Guesses that the user has agreed to. */
@@ -194,7 +194,6 @@ export class UploadQueueItem {
 
 const freshFields: Omit<UploadItemFields, 'source' | 'idempotencyKey'> = {
   draftId: undefined,
-  draftsBefore: undefined,
   replacedDraftId: undefined,
   uncutDraft: undefined,
   isDraftSaved: true,
@@ -207,6 +206,7 @@ const freshFields: Omit<UploadItemFields, 'source' | 'idempotencyKey'> = {
   restageOnRetry: false,
   submitRequested: false,
   usingBackupRoute: false,
+  awaitsComparing: false,
   tagSuggestion: noSuggestion,
   handledGuesses: new Set(),
   draftEdited: false,

@@ -1,6 +1,7 @@
 import { computed, effect } from '@preact/signals';
 import { type Journal, JournalError, type OpenJournal } from '../../platform/journal.ts';
 import { type KeptWork, readKept, recordOf, type StoredRecord, strayKeys } from './kept-record.ts';
+import type { SentFile } from './sent-files.ts';
 import type { UploadQueueItem } from './upload-item.ts';
 import { type UploadSession, unreadableFile } from './upload-session.ts';
 
@@ -27,6 +28,8 @@ export class UploadJournal {
   readonly #followed = new Map<UploadQueueItem, (() => void)[]>();
   /** Records that have changed since the last write, by their keys. */
   #changed = new Map<string, StoredRecord>();
+  /** Keys to delete with the next write. */
+  readonly #done = new Set<string>();
   #isWriting = false;
 
   constructor(session: UploadSession, owner: JournalOwner) {
@@ -119,9 +122,10 @@ export class UploadJournal {
   async #writeChanges(): Promise<void> {
     if (this.#isWriting) return;
     this.#isWriting = true;
-    while (this.#changed.size > 0 && !this.#session.isOver) {
-      const records = this.#takeChanges();
-      await this.#change((store) => store.replace([], records)).catch(() => {});
+    while (this.#changed.size + this.#done.size > 0 && !this.#session.isOver) {
+      const [done, records] = [[...this.#done], this.#takeChanges()];
+      this.#done.clear();
+      await this.#change((store) => store.replace(done, records)).catch(() => {});
     }
     this.#isWriting = false;
   }
@@ -179,6 +183,17 @@ export class UploadJournal {
 
   deletionDone(draftId: string): void {
     void this.#delete([`delete/${draftId}`]);
+  }
+
+  /** Written before the request: after a restart the app has to know that there may be a draft. */
+  noteSentFile(id: string, file: SentFile): Promise<void> {
+    return this.#write(`sent/${id}`, file, { outlivesPhone: true }).catch(ignoreUnlessTaken);
+  }
+
+  /** Not before the last changes of its picture: one of them is the draft that came of it. */
+  forgetSentFile(id: string): void {
+    this.#done.add(`sent/${id}`);
+    void this.#writeChanges();
   }
 
   #write(key: string, value: unknown, options?: { outlivesPhone: boolean }): Promise<void> {

@@ -217,6 +217,11 @@ export class UploadQueue {
 
   /** Publishes the picture, unless required tags are missing: returns the families to choose them from. */
   requestSubmit(item: UploadQueueItem): string[] {
+    this.#work.session.expectChanges();
+    return this.#submit(item);
+  }
+
+  #submit(item: UploadQueueItem): string[] {
     const missing = this.tags.missingRequiredTags(item);
     if (missing.length > 0) return missing;
     const { stage } = item.now;
@@ -230,7 +235,8 @@ export class UploadQueue {
   /** Returns how many were left out because required tags are missing. */
   requestSubmitAll(): number {
     const open = this.items.peek().filter(({ now }) => isSubmittableItem(now));
-    return open.filter((item) => this.requestSubmit(item).length > 0).length;
+    this.#work.session.expectChanges();
+    return open.filter((item) => this.#submit(item).length > 0).length;
   }
 
   /** Returns missing families like `requestSubmit`: the user may have removed tags since the failure. */

@@ -28,6 +28,9 @@ export const isUnclear = (error: unknown): boolean =>
 export const isUnanswered = (error: unknown): boolean =>
   error instanceof ApiError && isUnclear(error) && (error.status === 0 || error.status > 500);
 
+/** Nothing of a file has moved for longer than all pauses together: the user has to hear of it. */
+const isStuck = (error: unknown): boolean => error instanceof ApiError && error.details.wasSent === false;
+
 /**
  * The time in which one account uploads from this window. Its requests are never sent for another account,
  * and their replies change nothing once it is over.
@@ -36,6 +39,7 @@ export class UploadSession {
   readonly #over = new AbortController();
   readonly #tokens: SessionKeeper;
   readonly #phone: Phone;
+  #occasions = 0;
   /** Options for each request: it fails in another session, and is cancelled with this one. */
   readonly scope: { readonly session: Session; readonly signal: AbortSignal };
 
@@ -43,6 +47,18 @@ export class UploadSession {
     this.#tokens = tokens;
     this.#phone = phone;
     this.scope = { session: tokens.session, signal: this.#over.signal };
+    const undo = phone.lifecycle.onResumed(() => this.expectChanges());
+    this.scope.signal.addEventListener('abort', undo);
+  }
+
+  /** Counts the calls of `expectChanges`. */
+  get occasions(): number {
+    return this.#occasions;
+  }
+
+  /** For a tap, a failed request and a return to the app: what was loaded before may be old. */
+  expectChanges(): void {
+    this.#occasions++;
   }
 
   get isOver(): boolean {
@@ -79,9 +95,10 @@ export class UploadSession {
         this.scope.signal.throwIfAborted();
         return answer;
       } catch (error) {
+        this.expectChanges();
         if (this.isOver || !asksAgainAfter(error)) throw error;
         const pauseMs = this.#isAwake ? pausesMs[failures++] : 0;
-        if (pauseMs === undefined) throw error;
+        if (pauseMs === undefined || (this.#isAwake && isStuck(error))) throw error;
         await this.pause(pauseMs);
       }
     }

@@ -9,6 +9,7 @@ import { ItemFiles, type MakePreview } from './item-files.ts';
 import { LeftUploads } from './left-uploads.ts';
 import { LightingDiagrams } from './lighting-diagrams.ts';
 import { takePublished } from './published-work.ts';
+import { SentFiles } from './sent-files.ts';
 import { dropFormer, stageItem } from './stage-item.ts';
 import { StorageWatch } from './storage-watch.ts';
 import { StoredDrafts } from './stored-drafts.ts';
@@ -21,7 +22,7 @@ import { type SessionKeeper, UploadSession } from './upload-session.ts';
 const lanes = 4;
 
 export interface UploadSurroundings {
-  readonly phone: Pick<AppDependencies, 'journal' | 'lifecycle' | 'network' | 'random'>;
+  readonly phone: Pick<AppDependencies, 'clock' | 'journal' | 'lifecycle' | 'network' | 'random'>;
   readonly tokens: SessionKeeper;
   /** The id of the account that is signed in; fails while nobody knows it. */
   account(): Promise<string>;
@@ -49,6 +50,7 @@ export class UploadWork {
   readonly session: UploadSession;
   readonly journal: UploadJournal;
   readonly drafts: StoredDrafts;
+  readonly sentFiles: SentFiles;
   readonly saves: DraftSaves;
   readonly files: ItemFiles;
   readonly lighting: LightingDiagrams;
@@ -67,6 +69,7 @@ export class UploadWork {
     this.session = new UploadSession(tokens, phone);
     this.journal = new UploadJournal(this.session, { journal: phone.journal, account, onLost });
     this.drafts = new StoredDrafts(this);
+    this.sentFiles = new SentFiles(this, phone.clock);
     this.saves = new DraftSaves(this, phone);
     this.files = new ItemFiles(this, makePreview);
     this.lighting = new LightingDiagrams(this);
@@ -131,7 +134,7 @@ export class UploadWork {
   }
 
   remove(removed: readonly UploadQueueItem[]): void {
-    const { batch, journal, left } = this;
+    const { batch, journal, sentFiles } = this;
     const first = batch.items.peek().findIndex((item) => removed.includes(item));
     if (first < 0) return;
     batch.remove(removed);
@@ -139,7 +142,7 @@ export class UploadWork {
       const { draftId, replacedDraftId, stage } = item.now;
       const unwanted = stage === 'done' ? [] : [draftId, replacedDraftId].filter((id) => id !== undefined);
       journal.forget(item, unwanted);
-      left.giveUpLost(item);
+      void sentFiles.lookForCopies(item);
       if (stage !== 'done') void this.#letGo(item, unwanted);
     }
     this.#saveOrderFrom(first);

@@ -90,7 +90,7 @@ export class BatchUploadState extends ScreenState {
     const startsAtOnce = mayStart && (isSetupKnown || !(await this.queue.left.hasUnfinishedUploads()));
     if (!this.isShown) return;
     this.#isOpening.value = startsAtOnce;
-    this.setup.load(() => this.#goOn(!startsAtOnce));
+    this.#loadSetup(!startsAtOnce);
     if (startsAtOnce) await this.#start();
   }
 
@@ -116,6 +116,13 @@ export class BatchUploadState extends ScreenState {
     await this.adding.begin();
   }
 
+  #loadSetup(starts: boolean): void {
+    this.setup.load(async () => {
+      await this.#goOn(starts);
+      await this.adding.compareRest();
+    });
+  }
+
   /** Runs when the setup is loaded. */
   async #goOn(starts: boolean): Promise<void> {
     if ((await this.adding.addWaiting()) || !starts) return;
@@ -127,7 +134,7 @@ export class BatchUploadState extends ScreenState {
   }
 
   retrySetup(): void {
-    this.setup.load(() => this.#goOn(true));
+    this.#loadSetup(true);
   }
 
   select(item: UploadQueueItem | undefined): void {

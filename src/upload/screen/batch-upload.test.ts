@@ -97,6 +97,27 @@ test('who leaves while pictures go out hears that the app must stay open, and la
   expect(said).toHaveLength(1);
 });
 
+test('photos whose page was left before they were compared with earlier works are compared at the next visit', async () => {
+  const setup = { config: { tools: { similarity: { enabled: true } } } };
+  const { app, open, page, queue, service } = await openPage({ picked: [photo('a.jpg')], setup });
+  const line = deferred<undefined>();
+  service.trouble = (what) => (what === 'POST /api/upload-drafts' ? line.promise : undefined);
+  await settled('preparing', page);
+  page.close();
+  line.resolve(undefined);
+  await vi.waitFor(() => expect(queue.items.value[0]!.now.stage).toBe('ready'));
+  const visits: number[] = [];
+  for (let visit = 0; visit < 2; visit++) {
+    const next = new BatchUploadState(app, () => {});
+    await next.load();
+    await settled('list', next);
+    await new Promise((resolve) => setTimeout(resolve, 20));
+    visits.push(open.mock.calls.filter(([, , options]) => options?.testId === 'similarity-dialog').length);
+    next.close();
+  }
+  expect(visits).toEqual([1, 1]);
+});
+
 test('a double tap opens one picker', async () => {
   const { opening, page, pickImages } = await openPage();
   await opening;

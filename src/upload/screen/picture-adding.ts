@@ -4,7 +4,7 @@ import type { PickedImage } from '../../platform/dependencies.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { pickGalleryImages } from '../gates/pick-gallery-images.ts';
-import type { UploadQueueItem } from '../queue/upload-item.ts';
+import { isOpenItem, type UploadQueueItem } from '../queue/upload-item.ts';
 import { uploadQueueOf } from '../queue/upload-queue-of.ts';
 import { offerSimilarityCheck } from '../similarity/similarity-check-dialog.tsx';
 import { pickVideoFrames, showAddSheet } from '../video/pick-video-frames.tsx';
@@ -28,6 +28,8 @@ export class PictureAdding extends ScreenState {
   #wantsDrafts = false;
   /** Without it, a double tap would open two pickers. */
   #isPicking = false;
+  /** They were added on an earlier visit to the page, which ended before they were compared. */
+  readonly #uncompared: readonly UploadQueueItem[];
   /** Photos that were picked before the setup was loaded. */
   #waitingFiles: readonly PickedImage[] = [];
 
@@ -39,6 +41,7 @@ export class PictureAdding extends ScreenState {
     this.#selected = selected;
     this.#leave = leave;
     this.preparing = new PreparingBatch(this.#queue);
+    this.#uncompared = this.#queue.items.peek().filter(({ now }) => now.awaitsComparing);
   }
 
   get #isQueueEmpty(): boolean {
@@ -162,9 +165,20 @@ export class PictureAdding extends ScreenState {
   }
 
   async #prepare(added: readonly UploadQueueItem[]): Promise<void> {
+    for (const item of added) item.change({ awaitsComparing: true });
     this.#selected.select(added[0]);
-    const items = await this.preparing.prepare(added, this.closed);
+    await this.#compare(await this.preparing.prepare(added, this.closed));
+  }
+
+  async #compare(items: readonly UploadQueueItem[]): Promise<void> {
     await offerSimilarityCheck(this.#app, this.#queue, this.#setup.tools.peek(), items);
+    if (this.isShown) for (const item of items) item.change({ awaitsComparing: false });
+  }
+
+  /** Compares the photos that an earlier visit has left before that was done. */
+  async compareRest(): Promise<void> {
+    await this.#queue.batch.waitWhileStaging(this.#uncompared);
+    if (this.isShown) await this.#compare(this.#uncompared.filter(({ now }) => isOpenItem(now)));
   }
 
   /** Adds the photos or drafts that had to wait for the setup. False when there were none. */

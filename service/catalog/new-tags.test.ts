@@ -72,5 +72,7 @@ test('what an earlier version took below a character stands beside it after the 
   token = (await service.signIn()).access_token;
   expect((await catalogue()).find(({ tag_id }) => tag_id === tag.tag_id)).toEqual(tag);
   expect(tag.parent_tag_id).toBe(group);
-  expect((await add('小白', '白素贞', { confirm_new: 1 })).status).toBe(400);
+  for (const one of ['白素贞', '白娘子']) {
+    expect((await add('小白', one, { confirm_new: 1 })).status).toBe(400);
+  }
 });

@@ -60,7 +60,9 @@ function addTag(store: Store, { body, userId }: Call): Tag {
   if (count > mostAdded) throw badRequest('你新增的 Tag 太多了，请使用已有的 Tag。');
   added[userId] = count;
   const place = { parent_tag_id: parent.tag_id, sort_order: siblings.length };
-  const tag = { tag_id: tags.length + 1, ...place, name, name_zh: name, is_custom: true };
+  // What stands beside characters is one too.
+  const closed = siblings.some((tag) => tag.add_restricted) && { add_restricted: true };
+  const tag = { tag_id: tags.length + 1, ...place, name, name_zh: name, is_custom: true, ...closed };
   tags.push(tag);
   return tag;
 }

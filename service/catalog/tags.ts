@@ -109,14 +109,14 @@ function growCatalogue(): Tag[] {
 export function closeCharacters(tags: Tag[]): void {
   const own = characterTags(tags.filter((tag) => !tag.is_custom));
   const characters = new Map<number | null, Tag>(own.map(({ tag }) => [tag.tag_id, tag]));
+  const groups = new Set(own.map(({ tag }) => tag.parent_tag_id));
   for (const [index, tag] of tags.entries()) {
     const above = characters.get(tag.parent_tag_id);
-    if (characters.has(tag.tag_id)) tags[index] = { ...tag, add_restricted: true };
-    else if (above) {
+    if (above) {
       const { parent_tag_id } = above;
       const sort_order = tags.filter((one) => one.parent_tag_id === parent_tag_id).length;
-      tags[index] = { ...tag, parent_tag_id, sort_order };
-    }
+      tags[index] = { ...tag, parent_tag_id, sort_order, add_restricted: true };
+    } else if (groups.has(tag.parent_tag_id)) tags[index] = { ...tag, add_restricted: true };
   }
 }
 

@@ -23,6 +23,13 @@ test.each([
     [show('02', '10')],
   ],
   [
+    'one event, moved by both, which got an end there',
+    [show('01', '')],
+    [show('02', '')],
+    [{ ...show('20', ''), end_date: '2027-03-22' }],
+    [show('02', '')],
+  ],
+  [
     'one event on two days, deleted and moved',
     [show('01', '10'), show('02', '10')],
     [show('02', '10')],

@@ -80,15 +80,28 @@ function sameRows(a: readonly unknown[], b: readonly unknown[]): (readonly [numb
 }
 
 /** One phone's day with the other one's hour would be a time that nobody has entered. */
-const timeKeys = ['date', 'end_date', 'time'];
+const noTime = { date: undefined, end_date: undefined, time: undefined };
 
 /** For a row that was changed here and elsewhere: the fields that were not changed here come from `theirs`. */
 export function mergeRow<Row>(before: Row, mine: Row, theirs: Row): Row {
   if (!isJsonObject(before) || !isJsonObject(mine) || !isJsonObject(theirs)) return mine;
   const isChanged = (key: string) => !isSameValue(mine[key], before[key]);
-  const isMoved = timeKeys.some(isChanged);
-  const own = Object.entries(mine).filter(([key]) => isChanged(key) || (isMoved && timeKeys.includes(key)));
-  return { ...theirs, ...Object.fromEntries(own) };
+  const isMoved = Object.keys(noTime).some(isChanged);
+  const own = Object.entries(isMoved ? { ...noTime, ...mine } : mine).filter(
+    ([key]) => isChanged(key) || (isMoved && key in noTime),
+  );
+  return madeOf(mine, { ...theirs, ...Object.fromEntries(own) });
+}
+
+const origins = new WeakMap<object, object>();
+
+/** The same for a row and for all that was made of it on this phone, however much of it was changed. */
+export const originOf = (row: object): object => origins.get(row) ?? row;
+
+/** Notes that the one row has become the other. */
+export function madeOf<Row extends object>(row: object, next: Row): Row {
+  origins.set(next, originOf(row));
+  return next;
 }
 
 /**
@@ -107,10 +120,14 @@ export function mergeRows<Row>(
   const elsewhere = there.added.flat().filter((row) => !isSameValue(row, '') && !isSameValue(row, {}));
   const merged: Row[] = [];
   for (let place = 0; place <= before.length; place++) {
-    const added = there.added[place]!;
+    const added = [...there.added[place]!];
     // When the reply to a save was lost, the service already has the row that was added here.
-    const known = [...added, ...elsewhere];
-    const own = here.added[place]!.filter((row) => !known.some((other) => isSameValue(row, other)));
+    const own = here.added[place]!.filter((row) => {
+      const isIt = (other: Row) => isSameValue(row, other);
+      const twin = added.findIndex(isIt);
+      if (twin >= 0) added[twin] = row;
+      return twin < 0 && !elsewhere.some(isIt);
+    });
     merged.push(...added, ...own);
     if (place === before.length) break;
     const [old, row, other] = [before[place]!, here.rows[place], there.rows[place]];

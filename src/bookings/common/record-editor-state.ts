@@ -169,7 +169,7 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
       this.#loadError.value = error instanceof ApiError ? error.message : generalFailure;
       if (!(error instanceof ApiError)) throw error;
       loadAgainLater(error, () => void this.load(), this.closed);
-      if (isNews || error.isSessionEnded) await this.#recover(error);
+      if (isNews) await this.#recover(error);
     }
   }
 
@@ -266,7 +266,8 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
       list: async (sent) =>
         (await this.fetchList(sent)).map((record) => ({
           id: jsonIntOr(record[idKey], 0),
-          fields: format.read(record),
+          // What the list leaves out, such as a note, counts as it was sent.
+          fields: format.read({ ...format.bodyOf(sent), ...record }),
         })),
       read: async (id) => format.read(await this.fetchRecord(id)),
       write: async (id, words) => {

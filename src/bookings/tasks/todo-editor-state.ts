@@ -28,14 +28,18 @@ interface TodoEditorOptions {
 /** What the list that opened the form did not tell is `undefined`, until the user fills it in. */
 type TodoFields = Omit<ListedTodo, 'id' | 'order'>;
 
-const fieldsOf = ({ title, note, dueAt, orderId }: ListedTodo): TodoFields => ({
-  title,
-  note,
-  dueAt,
-  orderId,
+/** As the form gives them back while nothing is changed: without blanks around the title, and without seconds. */
+const fieldsOf = (todo: ListedTodo): TodoFields => ({
+  title: todo.title.trim(),
+  note: todo.note,
+  dueAt: todo.dueAt && dueAt(dueDay(todo), dueTime(todo)),
+  orderId: todo.orderId,
 });
 
 const emptyTodo: TodoFields = { title: '', note: '', dueAt: null, orderId: null };
+
+const toldOf = (todo: TodoFields): Partial<TodoFields> =>
+  Object.fromEntries(Object.entries(todo).filter(([, value]) => value !== undefined));
 
 /** One to-do while it is written: a title, and if wanted a day, a time, an order and a note. */
 export class TodoEditorState extends ScreenState {
@@ -155,7 +159,9 @@ export class TodoEditorState extends ScreenState {
       join: joinFields,
       bodyOf: writeTodo,
       marksOf: ({ title }) => [title],
-      list: fetchTodos,
+      // What the list leaves out, such as an order where none is linked, counts as it was sent.
+      list: async (sent) =>
+        (await fetchTodos()).map(({ id, fields }) => ({ id, fields: { ...sent, ...toldOf(fields) } })),
       read: async (id) => (await fetchTodos()).find((todo) => todo.id === id)?.fields,
       write: (id, fields) => tasks.saveTodo(id, writeTodo(fields)),
       keep: ({ words, ...ground }, shown) => {

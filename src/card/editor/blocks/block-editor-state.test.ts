@@ -124,16 +124,35 @@ test('a deleted row takes neither the keys nor the words of the others', async (
   expect(config(2).items).toEqual([{}, { title: '三' }, {}]);
 });
 
-test('whoever types stays in the same row when another phone has deleted one above it', async () => {
-  const { form, config } = await openBlock(2, {
-    items: [
-      { name: '单人', price: '100' },
-      { name: '双人', price: '200' },
-    ],
-  });
-  const keys = [0, 1].map((row) => form.keyOfRow(row));
-  config(2).items = [{ name: '双人', price: '200' }];
-  form.setInRow('items', 1, 'price', '25');
+const priced = (name: string, price: string) => ({ name, price });
+
+test.each<[string, object[], (form: BlockEditorState) => void, object]>([
+  [
+    'a price, one above it deleted',
+    [priced('双人', '200')],
+    (form) => form.setInRow('items', 1, 'price', '25'),
+    priced('双人', '25'),
+  ],
+  [
+    'an emptied name, its price changed, one above it deleted and one added below',
+    [priced('双人', '250'), priced('四人', '400')],
+    (form) => form.setInRow('items', 1, 'name', ''),
+    priced('', '250'),
+  ],
+  [
+    'a new row, one deleted and another new one left empty',
+    [priced('单人', '100'), {}],
+    (form) => form.addRow('items'),
+    {},
+  ],
+])('whoever types stays in the same row, whatever another phone does to the list: %s', async (...row) => {
+  const [, theirs, type, typed] = row;
+  const { form, config } = await openBlock(2, { items: [priced('单人', '100'), priced('双人', '200')] });
+  const keys = () => form.rows('items').map((_, place) => form.keyOfRow(place));
+  keys();
+  config(2).items = theirs;
+  type(form);
+  const own = keys().at(-1)!;
   await vi.advanceTimersByTimeAsync(700);
-  expect([form.rows('items')[0]?.price, form.keyOfRow(0)]).toEqual(['25', keys[1]]);
+  expect(form.rows('items')[keys().indexOf(own)]).toEqual(typed);
 });

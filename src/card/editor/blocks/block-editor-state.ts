@@ -1,5 +1,5 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
-import { followRows, isSameValue } from '../../../state/merge-rows.ts';
+import { followRows, isSameValue, madeOf, originOf } from '../../../state/merge-rows.ts';
 import { ScreenState } from '../../../state/screen-state.ts';
 import { showSnackMessage } from '../../../ui/layers/messages.tsx';
 import { showReplaced } from '../../../ui/pictures/images.tsx';
@@ -26,13 +26,14 @@ export class BlockEditorState extends ScreenState {
   /** A row keeps its key when others come and go, also on another phone: whoever types in it stays there. */
   readonly #rowKeys = computed(() => {
     const rows = this.rows('items');
-    const followed = followRows(this.#keyedRows, rows);
-    // A row that is new in the place of an old one may be that one, typed anew.
-    const keys = new Map(
-      followed.rows.map((row, place) => [row?.value ?? followed.added[place + 1]![0], this.#keys[place]!]),
-    );
+    const keysOf = (keyed: readonly (object | undefined)[]) =>
+      new Map(keyed.map((row, place) => [row && originOf(row), this.#keys[place]!]));
+    let keys = keysOf(this.#keyedRows);
+    // Where nothing was typed the whole list comes anew from the service.
+    if (!rows.some((row) => keys.has(originOf(row))))
+      keys = keysOf(followRows(this.#keyedRows, rows).rows.map((row) => row?.value));
     this.#keyedRows = rows;
-    this.#keys = rows.map((row) => keys.get(row) ?? ++this.#lastKey);
+    this.#keys = rows.map((row) => keys.get(originOf(row)) ?? ++this.#lastKey);
     return this.#keys;
   });
   readonly #isSending = signal(false);
@@ -90,15 +91,15 @@ export class BlockEditorState extends ScreenState {
     while (rows.length < count) rows.push({});
     this.setConfigValue(
       key,
-      rows.map((one, place) => (place === row ? { ...one, [field]: value } : one)),
+      rows.map((one, place) => (place === row ? madeOf(one, { ...one, [field]: value }) : one)),
     );
   }
 
   delete(): Promise<unknown> {
-    return this.editor.runAction(async (api) => void (await api.deleteBlock(this.id)), {
+    return this.editor.runAction((api) => api.deleteBlock(this.id).then(() => true), {
       success: '已删除',
       onDone: () => this.editor.saves.forget(this.id),
-      once: doneOnce(`delete ${this.id}`, (data) => data.blockById(this.id) === undefined),
+      find: (data) => !data.blockById(this.id) || undefined,
     });
   }
 

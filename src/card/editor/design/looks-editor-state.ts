@@ -234,8 +234,16 @@ export class LooksEditorState extends PageState<LooksOptions> {
       return;
     }
     if (this.editor.data.peek()?.isMemberAllowed === false) {
-      this.draft.put({ [key]: 'video' }, [slot, film]);
-      showSnackMessage(memberNotice);
+      const tryOn = async () => {
+        // Nobody is to join for a film that can't be played.
+        await takeFilmFrame(film);
+        this.draft.put({ [key]: 'video' }, [slot, film]);
+        showSnackMessage(memberNotice);
+      };
+      await this.run(tryOn, ({ message }) => {
+        showSnackMessage(message);
+        return true;
+      });
       return;
     }
     await this.run(async () => {

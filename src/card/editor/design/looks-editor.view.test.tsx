@@ -22,10 +22,12 @@ async function recordSound(): Promise<Blob> {
   return new Blob(pieces);
 }
 
+const noFilm = async () => new Blob(['no film']);
+
 test.each<[string, FilmSlot, () => Promise<Blob>]>([
-  ['can not be read', 'background', async () => new Blob(['no film'])],
+  ['can not be read', 'background', noFilm],
   ['has sound alone', 'background', recordSound],
-  ['can not be read', 'intro', async () => new Blob(['no film'])],
+  ['can not be read', 'intro', noFilm],
 ])('a film that %s does not take the place of the present %s', async (_, slot, make) => {
   const sent: string[] = [];
   const { app, open, recovered } = await openService(({ method, url }) => {
@@ -40,4 +42,16 @@ test.each<[string, FilmSlot, () => Promise<Blob>]>([
     [],
     ['这个视频读不出画面，请换一个视频。'],
   ]);
+});
+
+test('who is no member hears at once of a film that can not be played, and does not try it on', async () => {
+  const { app, open } = await openService(({ method, url }) =>
+    method === 'GET' && !url.pathname.endsWith('/card')
+      ? { json: { ok: true, username: 'lin', page: {}, blocks: [], app_blocks: [], member_allowed: false } }
+      : undefined,
+  );
+  app.deps.pickFiles = async () => [new File([await noFilm()], 'a.webm')];
+  const design = new LooksEditorState(await open(), app);
+  await design.pickAndUploadVideo('background');
+  expect(design.draft.values.value).toEqual({});
 });

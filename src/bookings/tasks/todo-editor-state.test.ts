@@ -54,6 +54,17 @@ test('a new to-do is sent once, however often one taps, and also when its answer
   ]);
 });
 
+test('what was typed into a to-do that is deleted elsewhere can be saved as a new one', async () => {
+  const { state, saves } = await openEditor({ todo_id: 3, title: '买胶带' }, ({ method }) =>
+    method === 'PUT' ? { status: 404, json: { ok: false } } : { json: { ok: true, groups: [], todo_id: 4 } },
+  );
+  state.note.value = '两卷';
+  expect([await state.save(), state.errorText.value]).toEqual([false, expect.stringContaining('保存会新建')]);
+  expect([state.todoId, await state.save()]).toEqual([undefined, true]);
+  const body = { title: '买胶带', note: '两卷', due_at: null, booking_id: null };
+  expect(saves().at(-1)).toEqual(['POST', path, body]);
+});
+
 test('the other pages load again also when the answer to a deletion was lost', async () => {
   const { state } = await openEditor({ todo_id: 3 }, () => ({ fault: 'socket' }));
   const loadAgain = vi.fn();

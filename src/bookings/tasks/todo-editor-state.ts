@@ -1,4 +1,5 @@
 import { batch, type ReadonlySignal, signal } from '@preact/signals';
+import { ApiError } from '../../net/api-error.ts';
 import { hasChanges, mergeChanges } from '../../state/merge-changes.ts';
 import { type Edit, joinFields, saveEdit } from '../../state/saving/edit.ts';
 import { recoverInForm } from '../../state/screen-recovery.ts';
@@ -35,6 +36,8 @@ const fieldsOf = (todo: ListedTodo): TodoFields => ({
   orderId: todo.orderId,
 });
 
+const emptyTodo: TodoFields = { title: '', note: '', dueAt: null, orderId: null };
+
 const toldOf = (todo: TodoFields): Partial<TodoFields> =>
   Object.fromEntries(Object.entries(todo).filter(([, value]) => value !== undefined));
 
@@ -54,6 +57,7 @@ export class TodoEditorState extends ScreenState {
   readonly bookingOptions: ReadonlySignal<readonly ListedOrder[]> = this.#bookingOptions;
   #hasChoices = false;
   readonly #options: TodoEditorOptions;
+  #todoId: number | undefined;
   /** What was typed into this. */
   #ground: Omit<Edit<TodoFields>, 'words'>;
 
@@ -61,9 +65,8 @@ export class TodoEditorState extends ScreenState {
     super();
     const { todo } = options;
     this.#options = options;
-    const base = todo
-      ? fieldsOf(todo)
-      : { title: '', note: '', dueAt: options.initialDay || null, orderId: null };
+    const base = todo ? fieldsOf(todo) : { ...emptyTodo, dueAt: options.initialDay || null };
+    this.#todoId = todo?.id;
     this.#ground = { id: todo?.id, base };
     this.#fill(base);
     if (todo?.order) this.#bookingOptions.value = [todo.order];
@@ -71,7 +74,7 @@ export class TodoEditorState extends ScreenState {
 
   /** `undefined` for a new one. */
   get todoId(): number | undefined {
-    return this.#options.todo?.id;
+    return this.#todoId;
   }
 
   override get isUnsaved(): boolean {
@@ -131,8 +134,19 @@ export class TodoEditorState extends ScreenState {
     if (!this.title.value.trim()) return this.#refuse('请填写标题。', this.title);
     if (this.#dueTime.value && !this.#dueDay.value) return this.#refuse('填了时间也要选日期。', this.dueDay);
     const typed = { ...this.#ground, words: this.#fields };
-    return this.#write(() => this.#send(typed), typed.id === undefined ? '已加到我的任务' : '已保存');
+    return this.#write(
+      () => this.#send(typed).catch(this.#beginAnew),
+      typed.id === undefined ? '已加到我的任务' : '已保存',
+    );
   }
+
+  /** What was typed into a to-do that is deleted elsewhere stays, as a new one. */
+  readonly #beginAnew = (error: unknown): never => {
+    if (!(error instanceof ApiError && error.isGone)) throw error;
+    this.#todoId = undefined;
+    this.#ground = { base: emptyTodo };
+    throw new ApiError(error.status, error.code, '这一条已删除。填写的内容还在，保存会新建。');
+  };
 
   #send(typed: Edit<TodoFields>): Promise<void> {
     const { tasks, today } = this.#options;

@@ -29,12 +29,14 @@ export const namesOf = ({ subjectAltName = '' }: X509Certificate): string[] =>
 export const isApiName = (name: string) => name === apiName || name.endsWith(`.${apiName}`);
 
 /**
- * Over plain http a browser opens only six connections to one name. So on localhost the app's requests get a
- * name of their own, and each upload another one below it. Other machines can't resolve these names, nor can
- * Safari.
+ * Over plain http a browser opens only six connections to one name, and four uploads at once want eight: all else
+ * would wait as long as a photo takes. So on localhost the app's requests get a name of their own, and each upload
+ * another one below it. Other machines can't resolve these names, nor can Safari.
  */
 export const relayAddress = (page: URL, userAgent = '') =>
-  page.protocol === 'http:' && page.hostname === 'localhost' && !/\bVersion\/\S+ Safari\//.test(userAgent)
+  page.protocol === 'http:' &&
+  page.hostname === 'localhost' &&
+  !/\b(Version|Mobile)\/\S+ Safari\//.test(userAgent)
     ? `http://${apiName}:${page.port || 80}`
     : '';
 

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { demoAccount } from '../service/accounts/samples.ts';
-import { startTavlo } from './tavlo.ts';
+import { leaveAndReturn, startTavlo } from './tavlo.ts';
 
 const newPassword = 'tavlo-next-2027';
 
@@ -13,6 +13,7 @@ async function openSettings(page: Page): Promise<void> {
 test('a new password keeps this phone signed in and sends the other one to sign in again', async () => {
   const { openApp } = await startTavlo();
   const [own, other] = [await openApp(), await openApp()];
+  await openSettings(other);
   await openSettings(own);
   await own.getByTestId('settings-tab-account').click();
   await own.getByTestId('set-devices').getByText('4 台').waitFor();
@@ -29,8 +30,7 @@ test('a new password keeps this phone signed in and sends the other one to sign 
   await own.getByTestId('set-devices').getByText('1 台').waitFor();
 
   const notice = other.getByTestId('session-notice');
-  // This fails when the bell's own request learns of it first: its dialog then covers the menu.
-  openSettings(other).catch(() => {});
+  await leaveAndReturn(other);
   await notice.getByText('密码已修改，请重新登录。').waitFor();
   await other.getByTestId('session-notice-ok').click();
   expect(await other.getByTestId('settings-page').count()).toBe(0);

@@ -16,7 +16,11 @@ const version = '1.01.12';
 const newerVersion: Plugin = {
   name: 'newer-version',
   enforce: 'pre',
-  transform: (code, id) => (id.endsWith('/app-version.ts') ? code.replaceAll('1.01.11', version) : undefined),
+  transform(code, id) {
+    if (id.endsWith('/app-version.ts')) return code.replaceAll('1.01.11', version);
+    // So that nearly all files get new names.
+    return id.endsWith('.tsx') ? `${code}\nglobalThis.isNewer = true;` : undefined;
+  },
 };
 
 const on = (page: Page, id: string) => seen(page, id).first();
@@ -29,7 +33,7 @@ async function startUpdatable(options: Parameters<typeof startTavlo>[0] = {}) {
   const configFile = fileURLToPath(new URL('../vite.config.ts', import.meta.url));
   const buildNewer = () =>
     build({ configFile, logLevel: 'error', plugins: [newerVersion], build: { outDir: client } });
-  return { ...(await startTavlo({ client, ...options })), buildNewer };
+  return { ...(await startTavlo({ client, ...options })), buildNewer, client };
 }
 
 /** The version by the settings. */
@@ -118,6 +122,22 @@ test('the app starts without its host, and as the newer one before the splash ha
   await startAnew();
   expect(await versionOf(page)).toBe(`v${version}`);
   expect(renewals).toBe(1);
+});
+
+test('after an update into a new folder the app starts anew by itself when it misses a file', async () => {
+  const { openApp, buildNewer, client } = await startUpdatable();
+  const page = await openApp();
+  // It began anew after an earlier update too, and has stood open for long since.
+  await page.reload();
+  await on(page, 'main-shell').waitFor();
+  await page.evaluate(() => {
+    const { now } = performance;
+    performance.now = () => now.call(performance) + 60 * 60_000;
+  });
+  rmSync(client, { recursive: true });
+  await buildNewer();
+  await Promise.all([page.waitForEvent('load'), on(page, 'tab-ranking').tap()]);
+  expect(await versionOf(page)).toBe(`v${version}`);
 });
 
 const android =

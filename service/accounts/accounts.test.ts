@@ -309,3 +309,25 @@ test('a phone left lying about is no place to guess the password, and the next p
   expect((await askDeletion(phone.access_token, 'tavlo-demo-2026')).status).toBe(429);
   expect((await askDeletion(tablet.access_token, 'tavlo-demo-2026')).status).toBe(200);
 });
+
+test('many guesses at once count like those one after another', async () => {
+  const guess = async () =>
+    (await auth('login', { email: '13800138000', password: 'wrong' })).json.code ?? 'let in';
+  const codes = await Promise.all(Array.from({ length: 8 }, guess));
+  expect(codes.filter((code) => code === 'rate_limited')).toHaveLength(3);
+});
+
+test('what changes while a password is hashed counts', async () => {
+  const twice = async (send: () => Promise<{ status: number }>) =>
+    (await Promise.all([send(), send()])).map(({ status }) => status).sort();
+
+  const { flow_token } = (await startSignUp('13900001111')).json;
+  await auth('register/verify', { flow_token, code: service.lastCode() });
+  const complete = { flow_token, password, confirm: password, age_confirm: true };
+  expect(await twice(() => auth('register/complete', complete))).toEqual([200, 400]);
+
+  const { access_token: token } = await service.signIn();
+  const body = { old_password: 'tavlo-demo-2026', new_password: password };
+  const change = () => service.call('POST', '/api/app/v1/settings/password', { token, body });
+  expect(await twice(change)).toEqual([200, 400]);
+});

@@ -176,10 +176,10 @@ export const appealRoutes = (desk: AccountDesk): Route[] => {
     openGet('/api/app/v1/appeals', status),
     openPost('/api/app/v1/appeals', submit),
 
-    openPost('/api/app/v1/appeals/login', ({ body }) => {
+    openPost('/api/app/v1/appeals/login', async ({ body }) => {
       const name = trimmed(body.email);
       const named = desk.book.bySignInName(name, textOf(body.dial_code)) ?? desk.book.byHandle(name);
-      const account = confirmed(named, textOf(body.password), 'wrongAtAppeals', desk.now);
+      const account = await confirmed(named, textOf(body.password), 'wrongAtAppeals', desk.now);
       if (!account.banned) throw badRequest('账号状态正常，请正常登录后再申诉。');
       const token = newToken();
       const fresh = { hash: hashOf(token), userId: account.id, until: desk.now + hour };

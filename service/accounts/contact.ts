@@ -58,11 +58,11 @@ function checkFree(desk: AccountDesk, account: Account, target: Target): void {
 
 export const contactRoutes = (desk: AccountDesk): Route[] => {
   const sending = (kind: Kind) =>
-    post(`/api/app/v1/settings/${kind}/code`, (call) => {
+    post(`/api/app/v1/settings/${kind}/code`, async (call) => {
       const account = desk.of(call);
       const target = readTarget(kind, call.body);
       if (boundTarget(account, kind)) {
-        desk.confirmCaller(call, textOf(call.body.password), '当前登录密码不正确。');
+        await desk.confirmCaller(call, textOf(call.body.password), '当前登录密码不正确。');
       }
       checkFree(desk, account, target);
       desk.codes.send('bind', target);

@@ -32,7 +32,8 @@ export class AccountDesk {
   }
 
   /** Checks the password that a signed-in caller has entered. */
-  confirmCaller(call: Call, password: string, wrong: string): void {
-    confirmPassword(this.of(call), password, this.sessions.wrongPasswords(call.sessionId), this.now, wrong);
+  confirmCaller(call: Call, password: string, wrong: string): Promise<void> {
+    const failures = () => this.sessions.wrongPasswords(call.sessionId);
+    return confirmPassword(this.of(call), password, failures, this.now, wrong);
   }
 }

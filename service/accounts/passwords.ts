@@ -1,8 +1,10 @@
-import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto';
+import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
+import { promisify } from 'node:util';
 import { longestPassword } from '../../src/account/auth/password-length.ts';
 import { badRequest, Refusal } from '../core/area.ts';
 import { dropFrom } from '../core/lists.ts';
 import { isRecent } from '../core/moments.ts';
+import { takeTurns } from '../core/turns.ts';
 import { isLonger } from '../core/values.ts';
 import type { Account } from './account.ts';
 
@@ -14,15 +16,23 @@ export interface StoredPassword {
   readonly hash: string;
 }
 
-const hashOf = (password: string, salt: string) => scryptSync(password.normalize('NFKC'), salt, 32);
+const derive = promisify<string, string, number, Buffer>(scrypt);
+const hashOf = (password: string, salt: string) => derive(password.normalize('NFKC'), salt, 32);
 
-export function storePassword(password: string): StoredPassword {
-  const salt = randomBytes(16).toString('hex');
-  return { salt, hash: hashOf(password, salt).toString('hex') };
-}
+/**
+ * One hash at a time, beside the thread that answers requests, and each account in turn. Others are answered
+ * meanwhile: what was checked before may no longer hold.
+ */
+const inTurn = takeTurns(1);
 
-const isPassword = (stored: StoredPassword, password: string): boolean =>
-  timingSafeEqual(Buffer.from(stored.hash, 'hex'), hashOf(password, stored.salt));
+export const storePassword = (password: string): Promise<StoredPassword> =>
+  inTurn(async () => {
+    const salt = randomBytes(16).toString('hex');
+    return { salt, hash: (await hashOf(password, salt)).toString('hex') };
+  });
+
+const isPassword = async (stored: StoredPassword, password: string): Promise<boolean> =>
+  timingSafeEqual(Buffer.from(stored.hash, 'hex'), await hashOf(password, stored.salt));
 
 /** Refuses what may not become a password; `least`: one of `shortestPassword`. */
 export function checkNewPassword(password: string, least: number): void {
@@ -33,24 +43,29 @@ export function checkNewPassword(password: string, least: number): void {
 }
 
 /**
- * Checks the password of an account. `failures` are the times of wrong ones, in this session or on this way of
- * signing in: after too many, none is taken there for a while.
+ * Checks the password of an account. `failures` gives the times of wrong ones, in this session or on this way of
+ * signing in: after too many, none is taken there for a while. Tries run one after another, or many at once would
+ * pass that limit.
  */
-export function confirmPassword(
+export const confirmPassword = (
   account: Account,
   password: string,
-  failures: number[],
+  failures: () => number[],
   now: number,
   wrong: string,
-): void {
-  dropFrom(failures, (time) => !isRecent(time, now, triesWindow));
-  if (failures.length >= triesAllowed) {
-    const minutes = Math.ceil((failures[0]! + triesWindow - now) / 60_000);
-    throw new Refusal(429, 'rate_limited', `密码输错次数过多，请 ${minutes} 分钟后再试。`);
-  }
-  if (account.password && isPassword(account.password, password)) failures.length = 0;
-  else {
-    failures.push(now);
-    throw new Refusal(400, 'wrong_password', wrong);
-  }
-}
+): Promise<void> =>
+  inTurn(async () => {
+    const earlier = failures();
+    dropFrom(earlier, (time) => !isRecent(time, now, triesWindow));
+    if (earlier.length >= triesAllowed) {
+      const minutes = Math.ceil((earlier[0]! + triesWindow - now) / 60_000);
+      throw new Refusal(429, 'rate_limited', `密码输错次数过多，请 ${minutes} 分钟后再试。`);
+    }
+    const stored = account.password;
+    const isRight = stored !== null && (await isPassword(stored, password));
+    if (isRight && account.password === stored) failures().length = 0;
+    else {
+      failures().push(now);
+      throw new Refusal(400, 'wrong_password', wrong);
+    }
+  }, account.id);

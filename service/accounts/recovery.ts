@@ -35,15 +35,18 @@ export const dropFloods = (store: Store): void =>
 export const forgetRequests = (store: Store, addresses: ReadonlySet<string>): void =>
   dropFrom(requestsOf(store), ({ phone, email }) => addresses.has(phone) || addresses.has(email));
 
-function resetPassword(desk: AccountDesk, body: Json): Json {
+async function resetPassword(desk: AccountDesk, body: Json): Promise<Json> {
   const token = textOf(body.flow_token);
+  const password = textOf(body.password);
+  // All checks follow the hashing, as at sign-up.
+  desk.codes.verifiedFlow('recover', token);
+  const stored = await storePassword(password);
   const { target } = desk.codes.verifiedFlow('recover', token);
   const account = desk.book.byTarget(target);
   if (!account) throw badRequest('这个账号已注销。', 'flow_expired');
-  const password = textOf(body.password);
   checkNewPassword(password, shortestPassword.whenNewOrForgotten);
   if (password !== textOf(body.confirm)) throw badRequest('两次输入的密码不一致。', 'password_mismatch');
-  account.password = storePassword(password);
+  account.password = stored;
   Object.assign(account, { wrongPasswords: [], wrongAtAppeals: [] });
   desk.sessions.end(account.id, () => true, '密码已重置，请重新登录。');
   desk.codes.closeFlow(token);

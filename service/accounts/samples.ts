@@ -1,8 +1,9 @@
+import { scryptSync } from 'node:crypto';
 import { appVersion } from '../../src/net/app-version.ts';
 import { pictureUrl } from '../samples/pictures.ts';
 import { type Account, type AccountFields, newAccount } from './account.ts';
 import { currentAgreements } from './agreements.ts';
-import { type StoredPassword, storePassword } from './passwords.ts';
+import type { StoredPassword } from './passwords.ts';
 import type { Device, Session } from './sessions.ts';
 
 const day = 24 * 60 * 60 * 1000;
@@ -18,7 +19,8 @@ const mainland = (number: string) => ({ dial: '86', number });
 
 /** Accounts in every state that the service knows, and the creators of the sample works. */
 export function sampleAccounts(now: number): Account[] {
-  stored ??= storePassword(demoAccount.password);
+  // At the first start nobody waits for it.
+  stored ??= { salt: 'demo', hash: scryptSync(demoAccount.password, 'demo', 32).toString('hex') };
   const password = stored;
   const members: AccountFields[] = [
     {

@@ -38,14 +38,14 @@ function deletionOf(account: Account, now: number): Json {
   };
 }
 
-function askDeletion(desk: AccountDesk, call: Call): void {
+async function askDeletion(desk: AccountDesk, call: Call): Promise<void> {
   const { body } = call;
   const account = desk.of(call);
   if (body.confirm !== true) throw badRequest('请先确认你已了解注销的后果。');
   const code = trimmed(body.code);
   const password = textOf(body.password);
   if (code && account.phone) desk.codes.check('delete', { phone: account.phone }, code);
-  else if (password) desk.confirmCaller(call, password, '登录密码不正确。');
+  else if (password) await desk.confirmCaller(call, password, '登录密码不正确。');
   else throw badRequest('请输入登录密码或短信验证码。');
   account.deletionAskedAt ??= desk.now;
   const sales = new Sales(desk.context);
@@ -55,13 +55,14 @@ function askDeletion(desk: AccountDesk, call: Call): void {
 
 /** Password, signed-in devices and the end of an account. */
 export const securityRoutes = (desk: AccountDesk): Route[] => [
-  post('/api/app/v1/settings/password', (call) => {
-    const account = desk.of(call);
+  post('/api/app/v1/settings/password', async (call) => {
     const password = textOf(call.body.new_password);
-    desk.confirmCaller(call, textOf(call.body.old_password), '当前密码不正确。');
+    // First, so that nothing happens between the check of the old one and the change.
+    const stored = await storePassword(password);
+    await desk.confirmCaller(call, textOf(call.body.old_password), '当前密码不正确。');
     checkNewPassword(password, shortestPassword.whenChanged);
-    account.password = storePassword(password);
-    desk.sessions.end(account.id, ({ id }) => id !== call.sessionId, '密码已修改，请重新登录。');
+    desk.of(call).password = stored;
+    desk.sessions.end(call.userId, ({ id }) => id !== call.sessionId, '密码已修改，请重新登录。');
     return { tokens: desk.sessions.renew(call.sessionId) };
   }),
 
@@ -88,8 +89,8 @@ export const securityRoutes = (desk: AccountDesk): Route[] => [
 
   get('/api/app/v1/settings/deletion', (call) => deletionOf(desk.of(call), desk.now)),
 
-  post('/api/app/v1/settings/deletion', (call) => {
-    askDeletion(desk, call);
+  post('/api/app/v1/settings/deletion', async (call) => {
+    await askDeletion(desk, call);
     return {};
   }),
 

@@ -159,9 +159,11 @@ export class Sessions {
     return this.#handOut(session, hash);
   }
 
+  /** The session of a caller. It may have ended while the request waited. */
   #get(id: number): Session {
     const session = this.#data.sessions.find((one) => one.id === id);
     if (!session) throw ended('app_token_invalid', '登录信息已失效，请重新登录。');
+    if (session.ended) throw ended('session_revoked', session.ended);
     return session;
   }
 

@@ -7,15 +7,15 @@ import { confirmPassword } from './passwords.ts';
 import { deviceOf } from './sessions.ts';
 
 /** The account that somebody has named, if the password is right. Sign-in and appeals count wrong ones apart. */
-export function confirmed(
+export async function confirmed(
   account: Account | undefined,
   password: string,
   count: 'wrongPasswords' | 'wrongAtAppeals',
   now: number,
-): Account {
+): Promise<Account> {
   const wrong = '账号或密码不正确。';
   if (!account) throw new Refusal(400, 'wrong_password', wrong);
-  confirmPassword(account, password, account[count], now, wrong);
+  await confirmPassword(account, password, () => account[count], now, wrong);
   return account;
 }
 
@@ -25,7 +25,7 @@ export const accountBySignIn = (
   name: string,
   dialCode: string,
   password: string,
-): Account => confirmed(book.bySignInName(name, dialCode), password, 'wrongPasswords', now);
+): Promise<Account> => confirmed(book.bySignInName(name, dialCode), password, 'wrongPasswords', now);
 
 /** Opens a session for the calling device. Gives the reply that all ways of signing in share. */
 export function openSession(desk: AccountDesk, account: Account, body: Json): Json {
@@ -40,11 +40,11 @@ export function openSession(desk: AccountDesk, account: Account, body: Json): Js
 }
 
 export const signInRoutes = (desk: AccountDesk): Route[] => [
-  openPost('/api/app/v1/auth/login', ({ body }) => {
+  openPost('/api/app/v1/auth/login', async ({ body }) => {
     const name = trimmed(body.email);
     const password = textOf(body.password);
     if (!name || !password) throw badRequest('请输入手机号或邮箱和密码。');
-    return openSession(desk, accountBySignIn(desk, name, textOf(body.dial_code), password), body);
+    return openSession(desk, await accountBySignIn(desk, name, textOf(body.dial_code), password), body);
   }),
 
   openPost('/api/app/v1/auth/refresh', ({ body }) => desk.sessions.refresh(textOf(body.refresh_token))),

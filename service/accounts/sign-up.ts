@@ -32,15 +32,20 @@ function sendCode(desk: AccountDesk, body: Json): Json {
   return { flow_token: flow.token, target: maskedTarget(target), resend_after: resendAfter };
 }
 
-function createAccount(desk: AccountDesk, body: Json): Json {
-  const { target, token } = desk.codes.verifiedFlow('register', textOf(body.flow_token));
+async function createAccount(desk: AccountDesk, body: Json): Promise<Json> {
+  const token = textOf(body.flow_token);
   const password = textOf(body.password);
+  // Hashing takes a while, and is done only for those who have entered a code. All checks follow it, as others may
+  // sign up or repeat this request meanwhile.
+  desk.codes.verifiedFlow('register', token);
+  const stored = await storePassword(password);
+  const { target } = desk.codes.verifiedFlow('register', token);
   checkNewPassword(password, shortestPassword.whenNewOrForgotten);
   if (password !== textOf(body.confirm)) throw badRequest('两次输入的密码不一致。', 'password_mismatch');
   if (body.age_confirm !== true) throw badRequest('请确认你已年满 18 周岁。', 'age_required');
   if (desk.book.byTarget(target))
     throw new Refusal(409, 'already_registered', '这个账号已注册，请直接登录。');
-  const account = desk.book.add({ ...target, password: storePassword(password), profileDone: false });
+  const account = desk.book.add({ ...target, password: stored, profileDone: false });
   account.preferences.training = body.training_consent === true;
   desk.codes.closeFlow(token);
   return openSession(desk, account, body);

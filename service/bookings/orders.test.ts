@@ -1,5 +1,5 @@
 import sharp from 'sharp';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { Json } from '../core/area.ts';
 import { newcomer, type OpenLedger, openLedger } from './test-ledger.ts';
 
@@ -33,21 +33,13 @@ test.each([
   expect(await ledger.post(path, body)).toEqual({ status: 400, ok: false, code: 'bad_request', message });
 });
 
-test('a save that arrives twice adds one order', async () => {
-  const order = { client_cn: '小白', date: '2026-11-20' };
-  const [first, second] = await Promise.all([ledger.post('orders', order), ledger.post('orders', order)]);
-  expect(second.booking.booking_id).toBe(first.booking.booking_id);
-  // A second later an equal order counts as a new one: a user may enter several equal ones in a row.
-  const later = performance.now() + 1000;
-  const clock = vi.spyOn(performance, 'now').mockReturnValue(later);
-  const third = await ledger.post('orders', order).finally(() => clock.mockRestore());
-  expect(third.booking.booking_id).not.toBe(first.booking.booking_id);
-
+test('a save that arrives again under its key adds one order, and equal ones without a key are several', async () => {
   const { service, token } = ledger;
-  const headers = { 'x-tavlo-idempotency-key': 'app-1' };
-  const send = () =>
+  const send = (headers = {}) =>
     service.call('POST', '/api/bookings/orders', { token, headers, body: { client_cn: '阿狸' } });
-  expect((await send()).json).toEqual((await send()).json);
+  const key = { 'x-tavlo-idempotency-key': 'app-1' };
+  expect((await send(key)).json).toEqual((await send(key)).json);
+  await Promise.all([send(), send()]);
   expect((await ledger.get('home')).standalone).toHaveLength(3);
 });
 

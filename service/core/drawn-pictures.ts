@@ -3,7 +3,7 @@ import { type Drawing, pictureWidth, toPng } from './drawing.ts';
 import { wholeOf } from './read-fields.ts';
 import { takeTurns } from './turns.ts';
 
-/** Two requests at a time: even before it is drawn, a picture takes much time and memory. */
+/** Two requests at a time: even before it is drawn, a picture takes much time and memory. Guests count as one user. */
 const inTurn = takeTurns(2);
 
 /**
@@ -30,7 +30,7 @@ export function drawnPictureRoutes(
         const drawing = draw(call)[(wholeOf(call.params.id) ?? 0) - 1];
         if (!drawing) throw notFound('图片不存在。');
         return new RawReply(200, { 'content-type': 'image/png' }, await toPng(drawing));
-      }),
+      }, call.userId),
     ),
   ];
 }

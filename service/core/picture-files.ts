@@ -31,7 +31,7 @@ export const damagedPicture = () => badRequest('这张图片不完整或已损�
 /** The number of pixels of all frames together. */
 export const pixelsOf = ({ width, height, pages = 1 }: Metadata): number => width * height * pages;
 
-/** Node has four threads for pictures and the disk together: two stay free, for saving. */
+/** Node has four threads for pictures, passwords and the disk together: one stays free, for saving. */
 const inTurn = takeTurns(2);
 /** Larger pictures take up to a gigabyte of memory each, and are processed one at a time. */
 const mostPixelsBeside = 50_000_000;

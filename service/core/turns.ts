@@ -1,16 +1,33 @@
-/** Gives a function that runs its calls in order, at most `most` at a time. */
+/**
+ * Gives a function that runs its calls in order, at most `most` at a time. Where it is told whom each call is for,
+ * they are served in turn: whoever has many waiting holds up nobody else.
+ */
 export function takeTurns(most: number) {
-  const waiting: (() => void)[] = [];
+  /** Who has been served goes to the end. */
+  const waiting = new Map<number, (() => void)[]>();
   let running = 0;
-  return async <T>(run: () => Promise<T>): Promise<T> => {
+  const wait = (user: number) =>
+    new Promise<void>((begin) => waiting.set(user, [...(waiting.get(user) ?? []), begin]));
+
+  const beginNext = () => {
+    const [first] = waiting;
+    if (!first) {
+      running--;
+      return;
+    }
+    const [user, [begin, ...later]] = first;
+    waiting.delete(user);
+    if (later.length > 0) waiting.set(user, later);
+    begin?.();
+  };
+
+  return async <T>(run: () => Promise<T>, user = 0): Promise<T> => {
     if (running < most) running++;
-    else await new Promise<void>((begin) => waiting.push(begin));
+    else await wait(user);
     try {
       return await run();
     } finally {
-      const next = waiting.shift();
-      if (next) next();
-      else running--;
+      beginNext();
     }
   };
 }

@@ -33,11 +33,11 @@ ${error && html`<p class="error" role="alert">${error}</p>`}
   return sitePage(call, '登录', body, error ? 400 : 200);
 }
 
-function signIn(desk: AccountDesk, call: Call) {
+async function signIn(desk: AccountDesk, call: Call) {
   const next = nextPath(textOf(call.body.next));
   const name = trimmed(call.body.account);
   try {
-    const account = accountBySignIn(desk, name, '86', textOf(call.body.password));
+    const account = await accountBySignIn(desk, name, '86', textOf(call.body.password));
     if (account.banned) throw new Refusal(403, 'account_restricted', '账号已被停用，可以在 App 里提交申诉。');
     const device = { type: 'desktop', os: '', browser: '浏览器', location: '' } as const;
     const { session_id } = desk.sessions.open(account.id, device);

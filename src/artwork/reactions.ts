@@ -44,7 +44,7 @@ async function toggle(app: ReactionApp, target: object, change: Toggle): Promise
   } catch (error) {
     undo();
     if (!(error instanceof ApiError)) throw error;
-    if (session.over.aborted && !error.isSessionEnded) return false;
+    if (session.over.aborted) return false;
     const { returnTo } = change;
     if (!(await app.handleApiErrorWithRecovery(error, { returnTo }))) showSnackMessage(error.message);
     return false;

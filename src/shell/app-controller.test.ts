@@ -9,6 +9,7 @@ import { MiniAppDraftStore, readLeftDrafts } from '../state/draft-store.ts';
 import { loadTags } from '../state/tag-catalogue.ts';
 import { pickGalleryImages } from '../upload/gates/pick-gallery-images.ts';
 import { AppController, type PathOpener } from './app-controller.ts';
+import { recoverFromError } from './error-recovery.ts';
 import { NavLayoutState } from './more/nav-layout-state.ts';
 import { LastVisit } from './startup/last-visit.ts';
 
@@ -310,12 +311,14 @@ test('a new password keeps its user signed in, though another request hears firs
   const { controller } = app(({ url }) => answers[url.pathname] ?? refusal, { signedIn: true });
   await controller.start();
   const changing = new SettingsApi(controller.api).changePassword('old', 'new');
-  await expect(controller.api.requestJson('GET', '/api/badge')).rejects.toThrow();
-  await new Promise((resolve) => setTimeout(resolve));
+  const error = await controller.api.requestJson('GET', '/api/badge').catch((failure) => failure);
+  expect(await recoverFromError(controller, error)).toBe(true);
   const tokens = { access_token: 'n', refresh_token: 'r', expires_in: 3600, access_expires_in: 3600 };
   changed.resolve({ json: { ok: true, tokens: { ...tokens, session_id: 1 } } });
   await changing;
   await new Promise((resolve) => setTimeout(resolve));
+  // A screen that says so only now shows the message, and can try again.
+  expect(await recoverFromError(controller, error)).toBe(false);
   expect([controller.stage.value, controller.api.tokens.isSignedIn]).toEqual(['main', true]);
 });
 

@@ -30,8 +30,9 @@ export async function recoverFromError(
     case 'notice':
       return false;
     case 'session':
-      if (!controller.isGuest.value || controller.isInSteps)
-        await controller.endSessionWithMessage(action.message);
+      if (controller.isInSteps) await controller.endSessionWithMessage(action.message);
+      // The controller itself follows the end of a session, which a new password may still prevent.
+      else if (!controller.isGuest.value) return !controller.api.tokens.isSignedIn;
       else if (hasSaidNo) return false;
       else if (!(await askGuest(controller))) cameBack();
       return true;

@@ -62,6 +62,7 @@ export abstract class PageState<Reply> extends ScreenState {
    */
   protected async follow(): Promise<void> {
     const error = await this.#load({ isQuiet: true });
+    // A guest may have to sign in by now.
     if (error?.isSessionEnded) await this.recover(error);
     if (error?.mayPass && this.isShown) this.#retry = setTimeout(() => void this.follow(), retryMs);
   }

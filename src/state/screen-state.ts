@@ -96,8 +96,7 @@ export class ScreenState {
         this.showError('操作失败，请稍后重试');
         throw error;
       }
-      // The end of a session concerns the whole app, also after the screen has closed.
-      const isHandled = (this.isShown || error.isSessionEnded) && (await recover?.(error));
+      const isHandled = this.isShown && (await recover?.(error));
       if (!isHandled && this.isShown) this.showError(error.message, error.status === 400 ? field : undefined);
       else if (!isHandled) this.failedBehind(error);
       return false;

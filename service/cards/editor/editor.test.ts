@@ -26,13 +26,8 @@ const cardOf = async (name: string, token?: string) =>
   (await service.call('GET', `/api/app/v1/creator/${name}/card`, { token })).json.card as Json & {
     blocks: { id: number; type: string; config: Json; text: Json }[];
   };
-let added = 0;
-const add = async (block_type: string, config: Json = {}, token = free) => {
-  // Without a key of its own, an equal block right after another one counts as a double tap.
-  const headers = { 'x-tavlo-idempotency-key': `added ${++added}` };
-  const body = { block_type, config };
-  return Number((await service.call('POST', '/api/creator/blocks', { token, body, headers })).json.block_id);
-};
+const add = async (block_type: string, config: Json = {}, token = free) =>
+  Number((await send('POST', 'blocks', token, { block_type, config })).block_id);
 const form = (field: string, bytes: Uint8Array, name: string, fields: Record<string, string> = {}) => {
   const made = new FormData();
   for (const [key, value] of Object.entries(fields)) made.append(key, value);

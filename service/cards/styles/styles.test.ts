@@ -78,10 +78,8 @@ test.each(['undo', 'restore-backup', 'restore-original'])(
   async (way) => {
     const before = await open(member);
     // The second request is a retry after a lost reply: undoing must lead back to the card before both.
-    for (const key of ['first', 'second']) {
-      const headers = { 'x-tavlo-idempotency-key': key };
-      const body = { id: 'diary', mode: 'structure' };
-      await service.call('POST', '/api/creator/templates/apply', { token: member, body, headers });
+    for (const _ of ['first', 'second']) {
+      await send('POST', 'templates/apply', member, { id: 'diary', mode: 'structure' });
     }
     const { backup } = await stateOf(member);
     expect(backup.available).toBe(true);
@@ -162,12 +160,9 @@ test('frames that nobody has filled in go with the next template, and come back 
 
 test('a shared style leads from any text to the looks of its card, until it is stopped', async () => {
   await send('POST', 'page', member, { layout: 'journal', page_style: { button_preset: 'glass' } });
-  const share = async (key: string) => {
-    const [body, headers] = [{ name: '手帐风', show_author: true }, { 'x-tavlo-idempotency-key': key }];
-    return (await service.call('POST', '/api/creator/style-share', { token: member, body, headers })).json;
-  };
-  const { code, path } = await share('first');
-  expect((await share('second')).code).toBe(code);
+  const share = () => send('POST', 'style-share', member, { name: '手帐风', show_author: true });
+  const { code, path } = await share();
+  expect((await share()).code).toBe(code);
   expect(code).toMatch(/^TV-[0-9A-HJKMNP-TV-Z]{4}-[0-9A-HJKMNP-TV-Z]{4}$/);
   const lookup = () =>
     send('POST', 'style-share/lookup', free, { text: `看这个：https://tavlo.test${path}?f=1` });

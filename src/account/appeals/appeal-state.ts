@@ -7,7 +7,7 @@ import { jsonIntOr, textOrEmpty } from '../../values/json.ts';
 import type { LabeledOption } from '../profile/account-steps-api.ts';
 import { type AccountStatus, type Appeal, AppealsApi } from './appeals-api.ts';
 
-type AppealApp = Pick<AppScope, 'api' | 'endSessionWithMessage'>;
+type AppealApp = Pick<AppScope, 'api'>;
 
 /**
  * The limits of an account and the appeals against them. Signed-in users come with their session. All
@@ -51,7 +51,7 @@ export class AppealState extends FormState {
   }
 
   async load(): Promise<void> {
-    await this.run(() => this.#loadStatus(), this.#leaveEndedSession);
+    await this.run(() => this.#loadStatus());
   }
 
   async login(): Promise<void> {
@@ -143,20 +143,13 @@ export class AppealState extends FormState {
 
   #act(action: () => Promise<void>, field?: unknown): Promise<boolean> {
     if (!this.busy.value) this.#notice.value = '';
-    const recover = async (error: ApiError) => {
-      if (await this.#leaveEndedSession(error)) return true;
+    const recover = (error: ApiError) => {
       if (error.code === 'appeal_login_required') this.#appealToken = '';
       if (!this.#appealToken && !this.#isSignedIn) this.#showsLogin.value = true;
       return false;
     };
     return this.run(action, recover, field);
   }
-
-  readonly #leaveEndedSession = async (error: ApiError): Promise<boolean> => {
-    const ends = this.#isSignedIn && error.isSessionEnded;
-    if (ends) await this.#app.endSessionWithMessage(error.message);
-    return ends;
-  };
 }
 
 export const restrictionOptions = ({ restrictions }: AccountStatus): readonly LabeledOption[] =>

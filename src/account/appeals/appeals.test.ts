@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { testClient } from '../../net/test-client.ts';
 import type { TestAnswer } from '../../platform/test-dependencies.ts';
 import { AppealState } from './appeal-state.ts';
@@ -6,10 +6,7 @@ import { appealText, reportText, restrictionText } from './appeal-texts.ts';
 
 async function openAs(signedIn: boolean, ...answers: TestAnswer[]) {
   const { client, phone } = await testClient(() => answers.shift() ?? { json: { ok: true } }, { signedIn });
-  const app = {
-    api: client,
-    endSessionWithMessage: vi.fn(async () => {}),
-  };
+  const app = { api: client };
   const headers = (name: string) => phone.requests.map((request) => request.headers[name]);
   return { app, phone, headers };
 }

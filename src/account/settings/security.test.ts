@@ -322,7 +322,7 @@ test('who leaves the list of devices hears that one may still be signed in', asy
 
 test('a device that is signed out leaves the list; an ended session asks for nothing more', async () => {
   let answer: TestAnswer = { json: { ok: true, devices: [] } };
-  const { app, phone, ended } = await testSettingsApp(() => answer);
+  const { app, phone } = await testSettingsApp(() => answer);
   const page = new SignedInDevicesState(app);
   const device = parseSignedInDevice({ device_id: 4001 });
   await page.signOutDevice(device);
@@ -332,7 +332,7 @@ test('a device that is signed out leaves the list; an ended session asks for not
   ]);
   answer = refused('session_revoked', '已在别处退出。', 401);
   await page.signOutDevice(device);
-  expect([ended, phone.requests.length, page.leaving.value]).toEqual([['已在别处退出。'], 3, []]);
+  expect([phone.requests.length, page.leaving.value]).toEqual([3, []]);
 });
 
 test('a device is called by what is known of it', () => {

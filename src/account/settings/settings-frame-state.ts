@@ -18,7 +18,7 @@ export interface SettingsResult {
   readonly profileChanged: boolean;
 }
 
-export type SettingsFrameApp = Pick<AppScope, 'api' | 'endSessionWithMessage' | 'handleApiErrorWithRecovery'>;
+export type SettingsFrameApp = Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>;
 
 /** One page with many views: which is shown, what is being saved, and what happens when a request fails. */
 export class SettingsFrameState extends FormState {
@@ -29,7 +29,6 @@ export class SettingsFrameState extends FormState {
   readonly #viewStack = signal<readonly SettingsView[]>([]);
   readonly #running = signal<ReadonlyMap<string, unknown>>(new Map());
   #result: SettingsResult = { changed: false, profileChanged: false };
-  #isSessionOver = false;
   /**
    * Requests that the page sends by itself open a recovery dialog only once; after a tap it may open again.
    */
@@ -94,11 +93,7 @@ export class SettingsFrameState extends FormState {
   }
 
   async #tell(error: ApiError, isSave: boolean): Promise<void> {
-    if (this.#isSessionOver) return;
-    if (error.isSessionEnded) {
-      this.#isSessionOver = true;
-      await this.#app.endSessionWithMessage(error.message);
-    } else if (!this.isShown) {
+    if (!this.isShown) {
       if (isSave) this.failedBehind(error);
     } else if (recoveryAction(error).kind === 'notice') this.#showProblem(error.message);
     else {

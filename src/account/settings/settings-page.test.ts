@@ -93,11 +93,7 @@ test('who comes back to the settings sees what another phone has set; without an
   }
 });
 
-test('six loads that find the session over end it once, and offer a way on once', async () => {
-  const over = await settingsPage(() => refused('session_revoked', '已在别处退出。', 401));
-  await over.page.loadAll();
-  expect([over.ended, over.page.errorText.value]).toEqual([['已在别处退出。'], '']);
-
+test('six loads that are refused for the same reason offer a way on once', async () => {
   const gated = await settingsPage(() => refused('consent_required', '协议有更新。', 403));
   await gated.page.loadAll();
   expect([gated.recovered, gated.page.errorText.value]).toEqual([['consent_required'], '协议有更新。']);

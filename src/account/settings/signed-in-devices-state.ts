@@ -8,7 +8,7 @@ import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import type { SignedInDevice } from './security-records.ts';
 import { SettingsApi } from './settings-api.ts';
 
-type DevicesApp = Pick<AppScope, 'api' | 'endSessionWithMessage'>;
+type DevicesApp = Pick<AppScope, 'api'>;
 
 /** Where the account is signed in. */
 export class SignedInDevicesState extends PageState<readonly SignedInDevice[]> {
@@ -19,10 +19,7 @@ export class SignedInDevicesState extends PageState<readonly SignedInDevice[]> {
   readonly leaving: ReadonlySignal<readonly number[]> = this.#leaving;
 
   constructor(app: DevicesApp) {
-    super(async (error) => {
-      if (error.isSessionEnded) await app.endSessionWithMessage(error.message);
-      return error.isSessionEnded;
-    });
+    super((error) => error.isSessionEnded);
     this.#api = new SettingsApi(app.api);
     this.#session = app.api.tokens.session;
   }

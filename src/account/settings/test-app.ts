@@ -12,19 +12,14 @@ export const refused = (code: string, message: string, status = 400): TestAnswer
 /** For tests: what the account's pages ask of the app, over a service for which the test answers. */
 export async function testSettingsApp(service?: TestService) {
   const { client, phone, tokens } = await testClient(service);
-  /** The messages with which sessions were ended. */
-  const ended: string[] = [];
   /** The codes of the errors that went to `handleApiErrorWithRecovery`. */
   const recovered: string[] = [];
-  const endSessionWithMessage = async (message: string) => void ended.push(message);
   const app = {
     api: client,
     deps: phone.deps,
     account: signal<AccountSummary | undefined>({ uid: 7, displayName: '林夏', handle: 'linxia' }),
-    endSessionWithMessage,
     handleApiErrorWithRecovery: async (error: ApiError) => {
-      if (error.isSessionEnded) await endSessionWithMessage(error.message);
-      else recovered.push(error.code);
+      recovered.push(error.code);
       return true;
     },
   };
@@ -33,5 +28,5 @@ export async function testSettingsApp(service?: TestService) {
     phone.requests
       .filter(({ method }) => method !== 'GET')
       .map(({ method, url, json }) => [`${method} ${url.pathname}`, json]);
-  return { app, phone, tokens, ended, recovered, changes };
+  return { app, phone, tokens, recovered, changes };
 }

@@ -47,7 +47,7 @@ export class AddToQueueSheetState extends PageState<readonly QueueChoice[]> {
     } catch (error) {
       onClose();
       if (!(error instanceof ApiError)) throw error;
-      if (session.over.aborted && !error.isSessionEnded) return;
+      if (session.over.aborted) return;
       // The work may have been added although the reply was lost, or the queue was deleted: its screens load
       // again.
       if (error.fate === 'unknown' || error.status === 404) queueAdditions.tell(Number(queue.queueId));

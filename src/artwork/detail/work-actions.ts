@@ -1,5 +1,5 @@
 import type { AppScope } from '../../app-scope.ts';
-import { ApiError } from '../../net/api-error.ts';
+import type { ApiError } from '../../net/api-error.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { showImageSourceSheet } from '../../ui/layers/image-source-sheet.tsx';
@@ -162,7 +162,7 @@ export class WorkActions extends ScreenState {
     try {
       await request();
     } catch (error) {
-      if (!isOver() || (error instanceof ApiError && error.isSessionEnded)) throw error;
+      if (!isOver()) throw error;
     }
     if (!isOver()) return;
     this.close();

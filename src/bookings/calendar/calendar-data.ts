@@ -92,8 +92,8 @@ export class CalendarData extends ScreenState {
   /** Loads again without being asked. A failure is retried without a message. */
   #follow(): Promise<void> {
     return this.#refresh(async (error) => {
-      const isQuiet = this.#loaded.value && error instanceof ApiError && !error.isSessionEnded;
-      if (isQuiet) loadAgainLater(error, () => void this.#follow(), this.closed);
+      if (this.#loaded.value && error instanceof ApiError)
+        loadAgainLater(error, () => void this.#follow(), this.closed);
       else await this.#tell(error);
     });
   }

@@ -19,7 +19,7 @@ import { LayersPanel } from './layers-panel.tsx';
 import { MiniMonth } from './mini-month.tsx';
 import { MonthGrid } from './month-grid.tsx';
 import { TimeGrid } from './time-grid.tsx';
-import { viewPreference } from './view-preference.ts';
+import { viewPreferenceOf } from './view-preference.ts';
 
 interface BookingCalendarPageProps {
   /** The day and the view that the address asks for. */
@@ -35,7 +35,7 @@ export function BookingCalendarPage({ date, view }: BookingCalendarPageProps) {
       new BookingCalendarState({
         api: new CalendarApi(app.api),
         phone: app.deps,
-        preference: viewPreference(app.session),
+        preference: viewPreferenceOf(app),
         recover: handleMiniAppApiError(app),
         date,
         view,

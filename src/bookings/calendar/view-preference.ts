@@ -1,5 +1,4 @@
-import type { ReadonlySignal } from '@preact/signals';
-import { SessionMemory } from '../../state/session-memory.ts';
+import { perUser } from '../../state/per-session.ts';
 import type { CalendarApi } from './calendar-api.ts';
 import type { CalendarView } from './calendar-views.ts';
 
@@ -29,10 +28,4 @@ export class ViewPreference {
   }
 }
 
-const kept = new SessionMemory<ViewPreference | undefined>(undefined);
-
-export function viewPreference(session: ReadonlySignal<number>): ViewPreference {
-  const preference = kept.read(session) ?? new ViewPreference();
-  kept.write(session, preference);
-  return preference;
-}
+export const viewPreferenceOf = perUser(() => new ViewPreference());

@@ -1,4 +1,3 @@
-import { ApiError } from '../../net/api-error.ts';
 import type { SignedInClient } from '../../state/per-session.ts';
 import type { ScreenState } from '../../state/screen-state.ts';
 import { tellUnsaved } from '../../state/tell-unsaved.ts';
@@ -18,7 +17,7 @@ export async function sendChange<T>(
   try {
     return await request();
   } catch (error) {
-    if (session.over.aborted || (error instanceof ApiError && error.isSessionEnded)) throw error;
+    if (session.over.aborted) throw error;
     tellLedgerChanged();
     if (!screen.isShown) tellUnsaved();
     throw error;

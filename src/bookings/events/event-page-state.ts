@@ -1,6 +1,6 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import { SessionMemory } from '../../state/session-memory.ts';
+import { perUser } from '../../state/per-session.ts';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { formatMonthDayWeekday } from '../../values/days.ts';
 import { orderStatus } from '../common/ledger-codes.ts';
@@ -8,16 +8,14 @@ import type { ListedOrder } from '../common/listed-order.ts';
 import { LedgerPageState, type LedgerScope } from '../frame/ledger-page-state.ts';
 import { EventsApi, type EventWithOrders } from './events-api.ts';
 
-type DayFilters = ReadonlyMap<number, string>;
-
 /** The day last chosen on each event's page. */
-const rememberedEventDayFilters = new SessionMemory<DayFilters>(new Map());
+const rememberedEventDayFilters = perUser(() => new Map<number, string>());
 
 /** One event with its orders, some of which may be ticked to change their status together. */
 export class BookingEventPageState extends LedgerPageState<EventWithOrders> {
   readonly eventId: number;
   readonly #api: EventsApi;
-  readonly #session: AppScope['session'];
+  readonly #dayFilters: Map<number, string>;
   readonly #dayFilter = signal('all');
   readonly #bulkMode = signal(false);
   readonly bulkMode: ReadonlySignal<boolean> = this.#bulkMode;
@@ -72,8 +70,8 @@ export class BookingEventPageState extends LedgerPageState<EventWithOrders> {
     super(app);
     this.eventId = eventId;
     this.#api = new EventsApi(app.api);
-    this.#session = app.session;
-    this.#dayFilter.value = rememberedEventDayFilters.read(app.session).get(eventId) ?? 'all';
+    this.#dayFilters = rememberedEventDayFilters(app);
+    this.#dayFilter.value = this.#dayFilters.get(eventId) ?? 'all';
   }
 
   protected fetch(signal: AbortSignal): Promise<EventWithOrders> {
@@ -82,8 +80,7 @@ export class BookingEventPageState extends LedgerPageState<EventWithOrders> {
 
   setDayFilter(filter: string): void {
     this.#dayFilter.value = filter;
-    const filters = new Map(rememberedEventDayFilters.read(this.#session)).set(this.eventId, filter);
-    rememberedEventDayFilters.write(this.#session, filters);
+    this.#dayFilters.set(this.eventId, filter);
   }
 
   toggleBulkMode(): void {

@@ -1,6 +1,6 @@
 import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
-import { SessionMemory } from '../../state/session-memory.ts';
+import { perUser } from '../../state/per-session.ts';
 import { TextButton } from '../../ui/inputs/buttons.tsx';
 import { DialogFrame, showDialog } from '../../ui/layers/dialogs.tsx';
 import { dayKeyYmd } from '../../values/days.ts';
@@ -11,17 +11,19 @@ import { LedgerApi } from './ledger-api.ts';
 const purpose = '排单表只供你自己记录，Tavlo 不参与约拍和收付款。';
 
 /** The introduction shows once while the app runs, even if the service did not hear that it was read. */
-const wasShown = new SessionMemory(false);
+const introOf = perUser(() => ({ wasShown: false }));
 
 /** On the first use of the ledger: says what it is for, and tells the service that this was read. */
 export async function showBookingsIntroOnce(
-  { api, deps, session }: Pick<AppScope, 'api' | 'deps' | 'session'>,
+  app: Pick<AppScope, 'api' | 'deps' | 'session'>,
   closed?: AbortSignal,
 ): Promise<void> {
+  const { api, deps } = app;
   try {
     const state = await fetchLedgerState(api, dayKeyYmd(deps.clock.now()));
-    if (closed?.aborted || state.isIntroSeen || wasShown.read(session)) return;
-    wasShown.write(session, true);
+    const intro = introOf(app);
+    if (closed?.aborted || state.isIntroSeen || intro.wasShown) return;
+    intro.wasShown = true;
     await bookingsIntroDialog(state.notice || purpose, state.intro);
     await new LedgerApi(api).markIntroSeen();
   } catch (error) {

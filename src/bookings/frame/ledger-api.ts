@@ -44,7 +44,7 @@ export class LedgerApi {
         if (reply.status !== 200) decodeReply(reply);
         return isWorkbook(reply.bytes) ? reply.bytes : undefined;
       },
-      { allowAnonymous: true, clearSessionOnEnd: false },
+      { allowAnonymous: true },
     );
   }
 }

@@ -1,6 +1,6 @@
-import { type ReadonlySignal, signal } from '@preact/signals';
+import { type ReadonlySignal, type Signal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import { SessionMemory } from '../../state/session-memory.ts';
+import { perUser } from '../../state/per-session.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { LedgerPageState, type LedgerScope } from '../frame/ledger-page-state.ts';
 import { ExpenseForm } from './expense-form.ts';
@@ -9,21 +9,20 @@ import { MoneyApi } from './money-api.ts';
 
 export type MoneyScope = 'all' | 'event' | 'month';
 
-const rememberedScope = new SessionMemory<MoneyScope>('all');
+const moneyScopeOf = perUser(() => signal<MoneyScope>('all'));
 
 /** What came in and went out, as the service reckons it, and the form for expenses. */
 export class ExpenseEditorState extends LedgerPageState<LedgerMoney> {
   readonly form: ExpenseForm;
   readonly #api: MoneyApi;
-  readonly #session: AppScope['session'];
-  readonly #moneyScope = signal<MoneyScope>('all');
-  readonly moneyScope: ReadonlySignal<MoneyScope> = this.#moneyScope;
+  readonly #moneyScope: Signal<MoneyScope>;
+  readonly moneyScope: ReadonlySignal<MoneyScope>;
 
   constructor(app: LedgerScope & Pick<AppScope, 'session'>) {
     super(app);
     this.#api = new MoneyApi(app.api);
-    this.#session = app.session;
-    this.#moneyScope.value = rememberedScope.read(app.session);
+    this.#moneyScope = moneyScopeOf(app);
+    this.moneyScope = this.#moneyScope;
     this.form = this.include(new ExpenseForm(this.#api, app.deps, this.recover));
   }
 
@@ -37,7 +36,6 @@ export class ExpenseEditorState extends LedgerPageState<LedgerMoney> {
 
   setMoneyScope(scope: MoneyScope): void {
     this.#moneyScope.value = scope;
-    rememberedScope.write(this.#session, scope);
   }
 
   async saveExpenseFromForm(): Promise<void> {

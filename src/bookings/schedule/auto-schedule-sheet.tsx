@@ -1,9 +1,9 @@
 import type { ReadonlySignal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
 import { type AppScope, useAppScope } from '../../app-scope.ts';
+import { perUser } from '../../state/per-session.ts';
 import type { SaveState } from '../../state/saving/save-queue.ts';
 import { savesEnded } from '../../state/saving/saves-under-way.ts';
-import { SessionMemory } from '../../state/session-memory.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
 import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
 import { DropDownField, FieldGroup } from '../../ui/inputs/form-rows.tsx';
@@ -23,17 +23,18 @@ import { ScheduleApi } from './schedule-api.ts';
 import { ScheduleDrafts } from './schedule-drafts.ts';
 import { SlotsStep } from './slots-step.tsx';
 
-const unsavedDrafts = new SessionMemory<ReadonlyMap<number, ScheduleDrafts>>(new Map());
+const draftsByEvent = perUser(() => new Map<number, ScheduleDrafts>());
 
 type ScheduleScope = Pick<AppScope, 'api' | 'deps' | 'session'>;
 
-function draftsOf({ api, deps, session }: ScheduleScope, eventId: number): ScheduleDrafts {
-  const known = unsavedDrafts.read(session);
+function draftsOf(app: ScheduleScope, eventId: number): ScheduleDrafts {
+  const { api, deps, session } = app;
+  const known = draftsByEvent(app);
   const mine = session.peek();
   const isSignedIn = () => session.peek() === mine;
   const drafts =
     known.get(eventId) ?? new ScheduleDrafts({ api: new ScheduleApi(api), phone: deps, eventId, isSignedIn });
-  unsavedDrafts.write(session, new Map(known).set(eventId, drafts));
+  known.set(eventId, drafts);
   return drafts;
 }
 

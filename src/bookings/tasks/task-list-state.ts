@@ -1,7 +1,7 @@
 import { type ReadonlySignal, type Signal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
-import { SessionMemory } from '../../state/session-memory.ts';
+import { perUser } from '../../state/per-session.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { tellLedgerChanged } from '../common/ledger-news.ts';
 import { sendChange } from '../common/send-change.ts';
@@ -9,8 +9,8 @@ import { LedgerPageState, type LedgerScope } from '../frame/ledger-page-state.ts
 import type { Task, TaskKind, TaskList } from './task.ts';
 import { TasksApi } from './tasks-api.ts';
 
-const taskKindFilter = new SessionMemory('');
-const taskEventFilter = new SessionMemory('');
+const taskKindFilter = perUser(() => signal(''));
+const taskEventFilter = perUser(() => signal(''));
 
 /** The filter value for orders that belong to no event. */
 export const withoutEvent = '0';
@@ -31,7 +31,6 @@ const reloadPauseMs = 250;
 /** What there is to do now, as the service reckons it from the ledger. */
 export class TaskListState extends LedgerPageState<TaskList> {
   readonly #api: TasksApi;
-  readonly #session: AppScope['session'];
   readonly #kindFilter: Signal<string>;
   /** Empty for all kinds. */
   readonly kindFilter: ReadonlySignal<string>;
@@ -48,10 +47,9 @@ export class TaskListState extends LedgerPageState<TaskList> {
   constructor(app: LedgerScope & Pick<AppScope, 'session'>) {
     super(app);
     this.#api = new TasksApi(app.api);
-    this.#session = app.session;
-    this.#kindFilter = signal(taskKindFilter.read(app.session));
+    this.#kindFilter = taskKindFilter(app);
     this.kindFilter = this.#kindFilter;
-    this.#eventFilter = signal(taskEventFilter.read(app.session));
+    this.#eventFilter = taskEventFilter(app);
     this.eventFilter = this.#eventFilter;
   }
 
@@ -62,7 +60,7 @@ export class TaskListState extends LedgerPageState<TaskList> {
     const isOffered = reply.events.some(({ id }) => id === event);
     if (!event || event === withoutEvent || isOffered || closed.aborted) return reply;
     // The chosen event is no longer offered: its filter would hide all other tasks.
-    this.#keepEventFilter('');
+    this.#eventFilter.value = '';
     return this.fetch(closed);
   }
 
@@ -78,18 +76,12 @@ export class TaskListState extends LedgerPageState<TaskList> {
   /** Choosing the same kind again takes the filter away. */
   chooseKind(kind: string): void {
     this.#kindFilter.value = kind === this.#kindFilter.value ? '' : kind;
-    taskKindFilter.write(this.#session, this.#kindFilter.value);
     void this.load();
   }
 
   chooseEvent(event: string): void {
-    this.#keepEventFilter(event);
-    void this.load();
-  }
-
-  #keepEventFilter(event: string): void {
     this.#eventFilter.value = event;
-    taskEventFilter.write(this.#session, event);
+    void this.load();
   }
 
   /** Ticks a task off. Several may be on their way at once, each only once. */

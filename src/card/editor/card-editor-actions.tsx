@@ -11,7 +11,7 @@ import { orderWith } from './block-order.ts';
 import { selectionKey, uploadFilesOf } from './blocks/upload-files.ts';
 import type { CardEditorState } from './card-editor-state.ts';
 import type { CreatorApi, PictureReply } from './creator-api.ts';
-import { addedOnce, type Once } from './doubts.ts';
+import { addedOnce } from './doubts.ts';
 import { CardEditorData } from './editor-data.ts';
 import { PlatformPickerSheet } from './pickers/platform-picker-sheet.tsx';
 import { StatementTemplateList } from './pickers/statement-template-list.tsx';
@@ -136,11 +136,9 @@ export class CardEditorActions {
   }
 
   /** `preset` replaces some of the default settings of a new block of that type. */
-  async #createBlock(type: string, preset: JsonObject = {}): Promise<number | undefined> {
-    const data = this.#state.data.peek()!;
-    const config = { ...data.catalog.defaultsOf(type), ...preset };
-    const once = addedOnce(data, type, JSON.stringify(preset), ({ id }) => id);
-    return this.#add((api) => api.createBlock(type, config), once);
+  #createBlock(type: string, preset: JsonObject = {}): Promise<number | undefined> {
+    const config = { ...this.#state.data.peek()!.catalog.defaultsOf(type), ...preset };
+    return this.#whileAdding(() => this.#state.addBlock(type, config));
   }
 
   async #createFromPicture(type: string): Promise<number | undefined> {
@@ -150,27 +148,31 @@ export class CardEditorActions {
     if (!picked || !this.#state.isShown) return undefined;
     const { files, imageIds } = picked;
     const [imageId] = imageIds;
-    const reply = await this.#add<PictureReply>(
-      async (api) =>
-        imageId
-          ? api.createBlockFromImage(type, imageId)
-          : api.uploadImageBlock(type, (await uploadFilesOf(files, 'image'))[0]),
-      addedOnce(this.#state.data.peek()!, type, selectionKey(picked), ({ id: blockId, reviewStatus }) => ({
+    const once = addedOnce(
+      this.#state.data.peek()!,
+      type,
+      selectionKey(picked),
+      ({ id: blockId, reviewStatus }): PictureReply => ({
         blockId,
         isReviewPending: reviewStatus === 'pending',
         message: '',
-      })),
+      }),
     );
-    if (reply?.isReviewPending && this.#state.isShown) {
+    const send = async (api: CreatorApi) =>
+      imageId
+        ? api.createBlockFromImage(type, imageId)
+        : api.uploadImageBlock(type, (await uploadFilesOf(files, 'image'))[0]);
+    const done = await this.#whileAdding(() => this.#state.runAction(send, { once }));
+    if (done?.value.isReviewPending && this.#state.isShown) {
       showSnackMessage('图片已提交审核，通过前只有你能看到');
     }
-    return reply?.blockId;
+    return done?.value.blockId;
   }
 
-  async #add<T>(action: (api: CreatorApi) => Promise<T>, once: Once<T>): Promise<T | undefined> {
+  async #whileAdding<T>(add: () => Promise<T>): Promise<T> {
     this.#isAdding.value = true;
     try {
-      return (await this.#state.runAction(action, { once }))?.value;
+      return await add();
     } finally {
       this.#isAdding.value = false;
     }

@@ -4,8 +4,9 @@ import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
 import { dropDraftsOfOthers } from '../../state/draft-store.ts';
 import { asJsonMapList } from '../../values/json.ts';
 import { onCardChanged } from '../service/card-news.ts';
+import { BlockEditorState } from './blocks/block-editor-state.ts';
 import type { CardEditorState } from './card-editor-state.ts';
-import { addedOnce, doneOnce } from './doubts.ts';
+import { doneOnce } from './doubts.ts';
 import { openService } from './test-card.ts';
 
 const said = vi.hoisted(() => [] as string[]);
@@ -273,38 +274,76 @@ test.each([
   expect([await deleted, said]).toEqual([undefined, hears]);
 });
 
-test('a block whose answer was lost is added once, also when nobody could look at first', async () => {
-  const { open, faults, blocks, loseNetwork } = await openService();
-  const editor = await open();
-  const add = () =>
-    editor.runAction((api) => api.createBlock('faq', {}), {
-      once: addedOnce(editor.data.peek()!, 'faq', '', ({ id }) => id),
+/** An editor in which somebody adds a text to copy; `addThere` does so on another phone, and fills it in. */
+async function openToAdd() {
+  const service = await openService();
+  const editor = await service.open();
+  const add = () => editor.addBlock('copy_text', {});
+  const addThere = () =>
+    service.blocks.push({
+      block_id: 50,
+      block_type: 'copy_text',
+      enabled: true,
+      config: { text: '5566 7788' },
     });
-  faults.push('lost');
-  expect(await add()).toEqual({ value: 13 });
-  const findNetwork = loseNetwork();
-  expect(await add()).toBeUndefined();
-  findNetwork();
-  expect(await add()).toEqual({ value: 14 });
-  expect(blocks).toHaveLength(5);
+  return { ...service, editor, add, addThere };
+}
+
+test('a new block is sent before anything is asked; once it is shown, a tap means another one', async () => {
+  const { add, phone, blocks } = await openToAdd();
+  const before = phone.requests.length;
+  expect([await add(), phone.requests[before]?.method]).toEqual([13, 'POST']);
+  expect([await add(), blocks.length]).toEqual([14, 5]);
 });
 
-test('a new block that could not be shown yet is the one that the next tap means', async () => {
-  const { open, blocks, phone } = await openService();
+type Adding = Awaited<ReturnType<typeof openToAdd>>;
+
+test.each<[string, (adding: Adding) => Promise<unknown>]>([
+  ['its answer was lost', async ({ faults }) => faults.push('lost')],
+  [
+    'its answer was lost, and the card could not be loaded then',
+    async ({ add, addThere, loseNetwork }) => {
+      const findNetwork = loseNetwork();
+      expect(await add()).toBeUndefined();
+      findNetwork();
+      addThere();
+    },
+  ],
+  [
+    'it could not be shown yet',
+    async ({ add, phone }) => {
+      const { service } = phone;
+      phone.service = (request) => (request.method === 'GET' ? { fault: 'socket' } : service!(request));
+      expect(await add()).toBe(13);
+      phone.service = service;
+    },
+  ],
+  ['it was tapped twice', async ({ add }) => void add()],
+])('a new block is there once although %s', async (_, happens) => {
+  const adding = await openToAdd();
+  await happens(adding);
+  expect(await adding.add()).toBe(13);
+  expect(adding.blocks.filter(({ block_id }) => block_id !== 50)).toHaveLength(4);
+});
+
+test('a block that another phone has added is not the one that did not arrive from here', async () => {
+  const { add, addThere, faults, blocks } = await openToAdd();
+  faults.push('unheard');
+  addThere();
+  expect(await add()).toBeUndefined();
+  expect([await add(), blocks.length]).toEqual([14, 5]);
+});
+
+test('a block whose deletion was not answered is told as deleted', async () => {
+  const { open, phone } = await openService();
   const editor = await open();
-  const add = (afterwards = () => {}) =>
-    editor.runAction((api) => api.createBlock('faq', {}).finally(afterwards), {
-      once: addedOnce(editor.data.peek()!, 'faq', '', ({ id }) => id),
-    });
   const { service } = phone;
-  const first = await add(() => {
-    phone.service = () => ({ fault: 'socket' });
-  });
-  phone.service = service;
-  expect(await add()).toEqual(first);
-  expect(blocks).toHaveLength(4);
-  expect(await add()).not.toEqual(first);
-  expect(blocks).toHaveLength(5);
+  phone.service = async (request) => {
+    const answer = await service!(request);
+    return request.method === 'DELETE' ? { fault: 'socket' } : answer;
+  };
+  await new BlockEditorState(editor, editor.blockById(1)!).delete();
+  expect(said).toEqual(['已删除']);
 });
 
 test('what has not arrived is done by the next try, also when words have changed the card since', async () => {

@@ -1,7 +1,8 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import { ApiError } from '../../net/api-error.ts';
+import { ApiError, fateOf } from '../../net/api-error.ts';
 import type { Session } from '../../net/session.ts';
+import { isSameValue } from '../../state/merge-rows.ts';
 import { generalFailure } from '../../state/page-state.ts';
 import { perUser } from '../../state/per-session.ts';
 import { ScreenState } from '../../state/screen-state.ts';
@@ -29,10 +30,20 @@ export interface ActionOptions<T> {
   /** For actions on the whole card, such as storing a version: they fail if typed changes can't be sent. */
   readonly needsAllSaved?: boolean;
   readonly once?: Once<T>;
+  /**
+   * Gives the action's value if the card shows that it is done: after a lost reply, or for another tap before the
+   * result was shown.
+   */
+  readonly find?: (data: CardEditorData) => T | undefined;
   /** The message when the action fails after the editor has closed. With it, `success` is shown then too. */
   readonly lateFailure?: string;
   /** Runs once the action is known to be done, before the card reloads. */
   readonly onDone?: () => void;
+}
+
+interface NewBlockOptions extends Pick<ActionOptions<number>, 'success' | 'onDone'> {
+  /** The formatted text. */
+  readonly content?: JsonObject | undefined;
 }
 
 /** What the signed-in user has changed on the own card, whether the editor is open or not. */
@@ -68,6 +79,8 @@ export class CardEditorState extends ScreenState {
   #styleCode: string;
   /** What is shown of the card is older than what was saved. */
   #isStale = false;
+  /** A request may have been done that the card doesn't show: it couldn't be loaded since. */
+  #isUnclear = false;
   readonly #doubts: Doubts;
   readonly #session: Session;
 
@@ -127,7 +140,7 @@ export class CardEditorState extends ScreenState {
       if (!this.#data.peek())
         this.#loadError.value = error instanceof ApiError ? error.message : generalFailure;
       if (!(error instanceof ApiError)) throw error;
-      if (this.#data.peek() || error.isSessionEnded) await this.#present(error);
+      if (this.#data.peek()) await this.#present(error);
       return false;
     }
   }
@@ -137,14 +150,13 @@ export class CardEditorState extends ScreenState {
       await this.saves.settleDoubts();
       const mark = this.saves.mark;
       this.#isStale = false;
-      const data = await fetchEditorData(this.api, this.#data.peek(), signal);
-      const address = { username: data.username, code: '', source: 'site' } as const;
-      const card = await this.#cardApi.fetchCard(address, signal).catch((error: unknown) => {
-        // The first load needs the card. Later the former one can stay on the screen.
-        if (!(error instanceof ApiError) || !this.#card.peek()) throw error;
-        return undefined;
-      });
-      return { data, card, mark };
+      const before = this.#data.peek();
+      const [data, card] = await Promise.all([
+        fetchEditorData(this.api, before, signal),
+        before && this.#fetchCard(before.username, signal),
+      ]);
+      const isRenamed = data.username !== before?.username;
+      return { data, card: isRenamed ? await this.#fetchCard(data.username, signal) : card, mark };
     });
     if (!loaded) {
       // The editor has closed before the reply came: the card page below it has to reload by itself.
@@ -157,6 +169,7 @@ export class CardEditorState extends ScreenState {
       // The reply is older than the user's last change. If that one still runs, a reload follows it.
       return this.saves.isChanging ? undefined : this.#fetch();
     }
+    this.#isUnclear = false;
     const shown = this.#card.peek();
     const card = loaded.card && shown ? this.#cardLike(shown, loaded.card) : (loaded.card ?? shown);
     batch(() => {
@@ -165,6 +178,15 @@ export class CardEditorState extends ScreenState {
       this.#card.value = card;
     });
     if (shown && card !== shown) tellCardChanged(card);
+  }
+
+  #fetchCard(username: string, signal: AbortSignal): Promise<CardView | undefined> {
+    const address = { username, code: '', source: 'site' } as const;
+    return this.#cardApi.fetchCard(address, signal).catch((error: unknown) => {
+      // The first load needs the card. Later the former one can stay on the screen.
+      if (!(error instanceof ApiError) || !this.#card.peek()) throw error;
+      return undefined;
+    });
   }
 
   #cardLike(shown: CardView, { json, source, follow }: CardView): CardView {
@@ -177,8 +199,6 @@ export class CardEditorState extends ScreenState {
     // While the user types on, more saves follow: the card reloads once, after the last.
     if (this.#isStale && this.saves.state.peek() !== 'saving') await this.reload();
     await this.#tell(outcome);
-    // The session has ended, so nothing more is saved. No other request may notice for long: tell the user.
-    if (outcome.failure?.isSessionEnded) await this.#present(outcome.failure);
   }
 
   async #tell({ refusals, membershipMessage }: SaveOutcome): Promise<void> {
@@ -207,13 +227,29 @@ export class CardEditorState extends ScreenState {
     return new EditorCardBlock(this.saves.recordOf(id), block?.shown);
   }
 
+  /** Adds a block, and gives its id. Until it is shown, another tap means the same one. */
+  async addBlock(
+    type: string,
+    config: JsonObject,
+    { content, ...options }: NewBlockOptions = {},
+  ): Promise<number | undefined> {
+    const shown = this.#data.peek()!;
+    const isIt = (block: EditorCardBlock) =>
+      block.type === type && !shown.blockById(block.id) && isSameValue(config, block.config);
+    const once = addedOnce(shown, type, JSON.stringify(config), ({ id }) => id);
+    const added = await this.runAction((api) => api.createBlock(type, config, content), {
+      ...options,
+      ...(shown.catalog.hasPictures(type) ? { once } : { find: ({ blocks }) => blocks.find(isIt)?.id }),
+    });
+    return added?.value;
+  }
+
   /** Adds a block like that one; in its place, if another phone has deleted it. */
-  async copyBlock({ id, type, config, content }: EditorCardBlock): Promise<void> {
-    const body = type === 'text' && Object.keys(content).length > 0 ? { body: content.body } : undefined;
+  async copyBlock({ id, type, config, content: { body } }: EditorCardBlock): Promise<void> {
     const isDeleted = this.saves.isDeleted(id);
-    await this.runAction((api) => api.createBlock(type, structuredClone(config), body), {
+    await this.addBlock(type, config, {
+      content: type === 'text' && body ? { body } : undefined,
       success: isDeleted ? '已新建' : '已复制',
-      once: addedOnce(this.#data.peek()!, type, `copy of ${id}`, (block) => block.id),
       onDone: () => isDeleted && this.saves.forget(id),
     });
   }
@@ -257,21 +293,44 @@ export class CardEditorState extends ScreenState {
     this.#editingBlock.value = id;
   }
 
+  /** Nothing is asked before. After a lost reply the card is loaded; if that fails too, before the next try. */
+  async #send<T>(send: () => Promise<T>, { find, onDone }: ActionOptions<T>): Promise<T> {
+    const look = async () => {
+      if (this.#isUnclear) await this.#fetch();
+      return find?.(this.#data.peek()!);
+    };
+    const findLost = async (error: unknown) => {
+      if (fateOf(error) !== 'unknown') throw error;
+      this.#isUnclear = true;
+      const lost = await look();
+      if (lost === undefined) throw error;
+      return lost;
+    };
+    const value = (find && (await look())) ?? (await this.saves.changing(send).catch(findLost));
+    onDone?.();
+    return value;
+  }
+
   /**
    * Runs a request that isn't a typed change, after all typed changes have been sent. Gives the action's
    * value, or `undefined` when it failed and the user has been told.
    */
   async runAction<T>(
     action: (api: CreatorApi) => Promise<T>,
-    { success, needsAllSaved = false, once, lateFailure, onDone }: ActionOptions<T> = {},
+    options: ActionOptions<T> = {},
   ): Promise<{ readonly value: T } | undefined> {
+    const { success, needsAllSaved = false, once, lateFailure, onDone } = options;
     try {
       const value = await this.saves.act(async (outcome) => {
         this.#isStale ||= outcome.isChanged;
         await this.#tell(outcome);
         const { failure } = outcome;
         if (needsAllSaved && failure) throw failure;
-        const done = await this.#doubts.run(action, once, onDone);
+        const send = () => action(this.api);
+        const done = once
+          ? await this.saves.changing(() => this.#doubts.run(once, send, onDone))
+          : await this.#send(send, options);
+        this.#isUnclear = true;
         if (this.isShown && (await this.reload()) && once) this.#doubts.forget(once);
         return done;
       });
@@ -281,7 +340,7 @@ export class CardEditorState extends ScreenState {
     } catch (error) {
       if (!(error instanceof ApiError)) throw error;
       if (this.#isStale && this.isShown && error.fate !== 'unknown') void this.reload();
-      if (this.isShown || error.isSessionEnded) await this.#present(error);
+      if (this.isShown) await this.#present(error);
       // Another user who has signed in since must not hear of this failure.
       else if (!this.#session.over.aborted)
         tellUnsaved(error.fate === 'refused' ? error.message : lateFailure);

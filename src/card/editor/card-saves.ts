@@ -54,6 +54,8 @@ export class CardSaves extends ChangedCard {
   readonly #storage: SecureStorage;
   /** For the words of this window alone. */
   readonly #draft: MiniAppDraftStore;
+  /** Each finds out what has become of a request. */
+  readonly #doubts = new Set<() => Promise<unknown>>();
   readonly #session: Session;
   readonly #undo: () => void;
   readonly #failed = signal<ReadonlySet<CardPart>>(new Set());
@@ -67,8 +69,6 @@ export class CardSaves extends ChangedCard {
   #turn: Promise<unknown> = Promise.resolve();
   #round: Promise<SaveOutcome> | undefined;
   #timer: ReturnType<typeof setTimeout> | undefined;
-  /** Each finds out what has become of a request, and what is typed since then waits for it. */
-  readonly #doubts = new Set<() => Promise<void>>();
   /** What runs after each round that began by itself. An editor may lie over another one. */
   readonly onRound = new Set<(outcome: SaveOutcome) => Promise<void>>();
   /** Hears what the card is like before something is sent. */
@@ -179,7 +179,7 @@ export class CardSaves extends ChangedCard {
   }
 
   /** Nobody knows whether that was done: no words go out before it is clear. */
-  doubt(settle: () => Promise<void>): void {
+  doubt(settle: () => Promise<unknown>): void {
     this.#doubts.add(settle);
   }
 
@@ -279,18 +279,12 @@ export class CardSaves extends ChangedCard {
     // What fails in this round waits for the next one.
     const failed = new Set<CardPart>();
     try {
-      if (this.waiting.parts.peek().size > 0) failure = await failureOf(this.settleDoubts());
-      if (failure) {
-        for (const part of this.waiting.parts.peek().keys()) {
-          this.markWaited(part);
-          failed.add(part);
-        }
-      }
       for (;;) {
         const part = [...this.waiting.parts.peek().keys()].sort(pageFirst).find((one) => !failed.has(one));
         if (part === undefined || this.#session.over.aborted) break;
         // Who leaves the app may close it: the last words go out at once.
-        const needsLook = this.hasWaited(part) || (this.isSentWhole(part) && this.#lifecycle.isInForeground);
+        const isOld = this.#doubts.size > 0 || this.hasWaited(part);
+        const needsLook = isOld || (this.isSentWhole(part) && this.#lifecycle.isInForeground);
         const unseen = needsLook ? await failureOf(this.#look()) : undefined;
         if (unseen) this.markWaited(part);
         const values = unseen ? undefined : this.send(part);
@@ -324,6 +318,7 @@ export class CardSaves extends ChangedCard {
 
   /** What was done to the card elsewhere. */
   async #look(): Promise<void> {
+    await this.settleDoubts();
     const mark = this.mark;
     const data = await fetchEditorData(this.#api, this.known);
     batch(() => {

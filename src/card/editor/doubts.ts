@@ -1,15 +1,15 @@
-import { ApiError } from '../../net/api-error.ts';
+import { fateOf } from '../../net/api-error.ts';
 import type { CardSaves } from './card-saves.ts';
 import type { CreatorApi } from './creator-api.ts';
 import { CardEditorData, type EditorCardBlock } from './editor-data.ts';
 
 /**
- * For actions that must not be done twice, such as adding a block. When the reply was lost, the service may
- * have done it all the same: a retry looks there first.
+ * For what must go out only once, such as a picture: the service is asked before it is sent. If the reply is lost,
+ * another look tells whether it was done.
  */
 export interface Once<T> {
   /**
-   * Identifies the action. It includes what the screen shows, such as all block ids: once the new block is on
+   * Identifies the action. It includes what the screen shows, such as the number of pictures: once the new one is on
    * the screen, the same tap means another one.
    */
   readonly what: string;
@@ -20,91 +20,65 @@ export interface Once<T> {
   readonly look: (api: CreatorApi) => Promise<ReadonlyMap<unknown, T>>;
 }
 
-interface Doubt {
-  readonly before: ReadonlySet<unknown>;
-  /** Called when the action turns out to have been done: runs its `onDone`, once. */
-  readonly settle: () => void;
-}
-
-/** Runs the editor's actions, and remembers those whose reply was lost: the service may have done them. */
+/** Sends what must go out only once. */
 export class Doubts {
   readonly #api: CreatorApi;
   readonly #saves: CardSaves;
-  readonly #open = new Map<string, Doubt>();
+  /** What was there before a request whose outcome nobody knows, or whose result isn't on the screen yet. */
+  readonly #open = new Map<string, ReadonlySet<unknown>>();
 
   constructor(api: CreatorApi, saves: CardSaves) {
     this.#api = api;
     this.#saves = saves;
   }
 
-  async run<T>(action: (api: CreatorApi) => Promise<T>, once?: Once<T>, onDone?: () => void): Promise<T> {
+  /** `onDone` runs as soon as it is known to be done. */
+  async run<T>({ what, look }: Once<T>, send: () => Promise<T>, onDone?: () => void): Promise<T> {
     await this.#saves.settleDoubts();
-    const now = await once?.look(this.#api);
-    const earlier = once && this.#open.get(once.what);
-    const found = now && earlier && newIn(now, earlier.before);
-    if (found) {
-      earlier.settle();
-      return found.value;
-    }
-    return this.#saves.changing(async () => {
-      try {
-        const value = await action(this.#api);
-        onDone?.();
-        // Until the result is on the screen, a second tap means this same action: it gets this result.
-        if (now) this.#open.set(once!.what, { before: new Set(now.keys()), settle: () => {} });
-        return value;
-      } catch (error) {
-        if (!now || !(error instanceof ApiError && error.fate === 'unknown')) throw error;
-        const done = await this.#lookAfter(once!, new Set(now.keys()), onDone);
-        if (!done) throw error;
-        return done.value;
+    const now = await look(this.#api);
+    const earlier = newIn(now, this.#open.get(what));
+    if (earlier) return earlier.value;
+    const before = new Set(now.keys());
+    this.#open.set(what, before);
+    let isKnown = false;
+    const lookAgain = async () => {
+      const lost = newIn(await look(this.#api), before);
+      if (!lost) this.#open.delete(what);
+      else if (!isKnown) onDone?.();
+      isKnown = true;
+      return lost;
+    };
+    try {
+      const value = await send();
+      onDone?.();
+      return value;
+    } catch (error) {
+      if (fateOf(error) !== 'unknown') {
+        this.#open.delete(what);
+        throw error;
       }
-    });
+      const lost = await lookAgain().catch((unseen: unknown) => {
+        // It may have replaced or deleted what the user types into next.
+        if (onDone) this.#saves.doubt(lookAgain);
+        throw unseen;
+      });
+      if (!lost) throw error;
+      return lost.value;
+    }
   }
 
   /** Called once the result is on the screen: from then on the same action is a new one. */
   forget({ what }: Once<unknown>): void {
     this.#open.delete(what);
   }
-
-  async #lookAfter<T>(
-    { what, look }: Once<T>,
-    before: ReadonlySet<unknown>,
-    onDone?: () => void,
-  ): Promise<{ value: T } | undefined> {
-    let isSettled = false;
-    const settle = () => {
-      if (!isSettled) onDone?.();
-      isSettled = true;
-    };
-    const lookAgain = async () => {
-      const done = newIn(await look(this.#api), before);
-      if (done) settle();
-      return done;
-    };
-    this.#open.set(what, { before, settle });
-    try {
-      return await lookAgain();
-    } catch (error) {
-      if (!(error instanceof ApiError)) throw error;
-      // The action may have replaced or deleted what the user now types into, so typed changes wait until
-      // that is known. If it wasn't done, the doubt is dropped: saved changes would look like its result.
-      if (onDone) {
-        this.#saves.doubt(async () => {
-          if (!(await lookAgain())) this.#open.delete(what);
-        });
-      }
-      return undefined;
-    }
-  }
 }
 
-function newIn<T>(now: ReadonlyMap<unknown, T>, before: ReadonlySet<unknown>): { value: T } | undefined {
-  const added = [...now].find(([key]) => !before.has(key));
+function newIn<T>(now: ReadonlyMap<unknown, T>, before?: ReadonlySet<unknown>): { value: T } | undefined {
+  const added = before && [...now].find(([key]) => !before.has(key));
   return added && { value: added[1] };
 }
 
-/** For adding a block of that type. `shown` is the card as it is on the screen. */
+/** For adding a block with pictures. `shown` is the card as it is on the screen. */
 export const addedOnce = <T>(
   shown: CardEditorData,
   type: string,

@@ -81,6 +81,10 @@ export class BlockCatalog {
     return structuredClone(asJsonMap(this.#defaults[type]));
   }
 
+  hasPictures(type: string): boolean {
+    return Object.hasOwn(this.#slots, type);
+  }
+
   /** How many pictures a block of that kind can hold. */
   slotsOf(type: string): number {
     return this.#slots[type] ?? 9;

@@ -1,4 +1,4 @@
-import type { ApiClient } from '../../net/api-client.ts';
+import type { ApiClient, RequestOptions, SessionOptions } from '../../net/api-client.ts';
 import { asJsonMapList, type JsonObject } from '../../values/json.ts';
 import { parseUnreadSummary, type UnreadSummary } from './unread-summary.ts';
 
@@ -18,9 +18,7 @@ export class NotificationsApi {
     this.#client = client;
   }
 
-  /** Never ends the session, as the bell sends this request by itself. */
-  async fetchSummary(signal?: AbortSignal): Promise<UnreadSummary> {
-    const options = { clearSessionOnEnd: false, signal };
+  async fetchSummary(options?: RequestOptions & SessionOptions): Promise<UnreadSummary> {
     return parseUnreadSummary(await this.#client.requestJson('GET', '/api/notifications', options));
   }
 

@@ -143,7 +143,7 @@ export class NotificationsState extends ScreenState {
   /** The tabs share one request for the summary; after a failure the next tab sends it again. */
   #openingSummary(): Promise<UnreadSummary> {
     if (this.#opening) return this.#opening;
-    const asked = this.#api.fetchSummary(this.closed).then((summary) => {
+    const asked = this.#api.fetchSummary({ signal: this.closed }).then((summary) => {
       this.#summary.value = summary;
       return summary;
     });

@@ -107,7 +107,7 @@ export class QueueListState extends PageState<QueueLists> {
     }
     if (!(error instanceof ApiError)) throw error;
     const isExpected = error.status === 400 || error.status === 409;
-    if (!isExpected && (this.isShown || error.isSessionEnded)) await this.recover(error);
+    if (!isExpected && this.isShown) await this.recover(error);
   }
 
   /** The answer to an earlier attempt may have been lost: the service then has the order already. */

@@ -115,7 +115,7 @@ export class PlanShareSheetState extends QueuePageState<PlanShare> {
           this.failedBehind({ message: '策划的分享链接还开着：它在别处改过，没有撤销。' });
         }
       } catch (error) {
-        if (this.isShown || !(error instanceof ApiError) || error.isSessionEnded) throw error;
+        if (this.isShown || !(error instanceof ApiError)) throw error;
         this.failedBehind({ message: '策划的分享链接可能还开着，请再撤销一次。' });
       }
     });

@@ -23,7 +23,8 @@ export class NotificationBadge {
   async refresh(): Promise<void> {
     const mine = ++this.#asked;
     try {
-      const summary = await this.#api.fetchSummary();
+      // Nobody has asked for this: it never ends the session.
+      const summary = await this.#api.fetchSummary({ clearSessionOnEnd: false });
       if (mine === this.#asked) this.#unreadCount.value = unreadTotal(summary);
     } catch (error) {
       if (!(error instanceof ApiError)) throw error;

@@ -1,5 +1,5 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
-import type { ApiClient } from '../../net/api-client.ts';
+import type { ApiClient, SessionOptions } from '../../net/api-client.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import type { JsonObject } from '../../values/json.ts';
@@ -12,10 +12,7 @@ import {
   readMiniAppsLayout,
 } from './mini-apps-layout.ts';
 
-type Arrange = (layout: MiniAppsLayout) => PageOrder;
-
 const path = '/api/app/v1/nav';
-const checkAfterMs = 2000;
 
 /** How the user has arranged the navigation bar and the page "更多". The service keeps it. */
 export class NavLayoutState extends ScreenState {
@@ -28,8 +25,6 @@ export class NavLayoutState extends ScreenState {
   lastCatalogue: readonly JsonObject[] | undefined;
   #changes: Promise<unknown> = Promise.resolve();
   #user = 0;
-  #recent: Arrange[] = [];
-  #check: ReturnType<typeof setTimeout> | undefined;
 
   /** With `lastVisit` it begins with the layout of that visit. */
   constructor(api: ApiClient, lastVisit?: Pick<LastVisit, 'recall' | 'keep'>) {
@@ -46,21 +41,19 @@ export class NavLayoutState extends ScreenState {
     this.#user++;
     this.#layout.value = undefined;
     this.lastCatalogue = undefined;
-    this.#recent = [];
-    clearTimeout(this.#check);
   }
 
   /** After a failure the known layout stays. */
   async load(): Promise<void> {
     try {
-      await this.#fetch();
+      await this.#fetch({ clearSessionOnEnd: false });
     } catch (error) {
       if (!(error instanceof ApiError)) throw error;
     }
   }
 
-  #fetch(): Promise<MiniAppsLayout> {
-    return this.#keep(this.#api.requestJson('GET', path, { clearSessionOnEnd: false }));
+  #fetch(options?: SessionOptions): Promise<MiniAppsLayout> {
+    return this.#keep(this.#api.requestJson('GET', path, options));
   }
 
   async #keep(reply: Promise<JsonObject>): Promise<MiniAppsLayout> {
@@ -102,28 +95,11 @@ export class NavLayoutState extends ScreenState {
     });
   }
 
-  async #arrange(arrange: Arrange): Promise<boolean> {
-    const isDone = await this.change((latest) => ({ layout: listsOf(arrange(latest)) }));
-    if (!this.isShown) return isDone;
-    this.#recent.push(arrange);
-    clearTimeout(this.#check);
-    this.#check = setTimeout(() => void this.#restoreLostChanges(), checkAfterMs);
-    return isDone;
-  }
-
-  /** Two phones that save in the same moment overwrite each other: what is missing then is put back. */
-  async #restoreLostChanges(): Promise<void> {
-    const recent = this.#recent.splice(0);
-    const restore = (latest: MiniAppsLayout) => {
-      let wanted = latest;
-      for (const arrange of recent) wanted = { ...wanted, ...arrange(wanted) };
-      return isSame(wanted, latest) ? undefined : { layout: listsOf(wanted) };
-    };
-    await this.change(restore).catch(() => {});
+  #arrange(arrange: (layout: MiniAppsLayout) => PageOrder): Promise<boolean> {
+    return this.change((latest) => ({ layout: listsOf(arrange(latest)) }));
   }
 
   resetPage(): Promise<boolean> {
-    this.#recent = [];
     return this.change(() => ({ reset: ['layout'] }));
   }
 
@@ -149,7 +125,3 @@ function listsOf({ order, pinned, hidden }: PageOrder): JsonObject {
   ];
   return { order, pinned: inOrder(pinned), hidden: inOrder(hidden) };
 }
-
-/** Whether both have the same lists; the order of pinned and hidden entries doesn't matter. */
-const isSame = (one: PageOrder, other: PageOrder) =>
-  JSON.stringify(listsOf(one)) === JSON.stringify(listsOf(other));

@@ -1,8 +1,8 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { testClient } from '../../net/test-client.ts';
 import type { JsonObject } from '../../values/json.ts';
 import { ArrangeState } from './arrange-state.ts';
-import { hideEntry, pinEntry, unpinEntry } from './arranging.ts';
+import { pinEntry } from './arranging.ts';
 import { readMiniAppsLayout } from './mini-apps-layout.ts';
 import { NavLayoutState } from './nav-layout-state.ts';
 
@@ -63,18 +63,4 @@ test('two phones that arrange the page from the same state lose nothing', async 
   await mine.putIntoSlot(2, 'y');
   expect(lists()).toEqual({ order: ['c', 'd', 'library', 'b', 'a'], pinned: ['c'], hidden: [] });
   expect(slots()).toEqual(['b', 'z', 'y']);
-  for (const phone of all) phone.close();
-});
-
-test('what two phones saved in the same moment is put together afterwards', async () => {
-  vi.useFakeTimers();
-  const { phones: all, lists } = await phones(2);
-  const [mine, theirs] = all as [NavLayoutState, NavLayoutState];
-  await Promise.all([mine.changePage(hideEntry('a')), theirs.changePage(pinEntry('b'))]);
-  await mine.changePage(pinEntry('d'));
-  await mine.changePage(unpinEntry('d'));
-  await vi.advanceTimersByTimeAsync(3000);
-  expect(lists()).toEqual({ order: ids, pinned: ['b'], hidden: ['a'] });
-  for (const phone of all) phone.close();
-  vi.useRealTimers();
 });

@@ -4,6 +4,7 @@ import { useContext, useEffect, useLayoutEffect, useMemo, useRef, useState } fro
 import { lifecycle } from '../../platform/phone-events.ts';
 import { followVisibleArea } from '../../platform/visible-area.ts';
 import { useChangeUnderFinger } from '../touch/ignore-taps.ts';
+import { pullStripsWithMouse } from '../touch/pull-strips.ts';
 import { keepSlidersWhileScrolling } from '../touch/steady-sliders.ts';
 import { followSwipeDown } from '../touch/swipe-down.ts';
 import { isInForeground } from './in-foreground.ts';
@@ -63,12 +64,20 @@ export function useLeave(): () => void {
   return layer?.dismiss ?? back ?? (() => {});
 }
 
+/** Each tells whether something would be lost with the app. */
+const unsavedWorkAnywhere = new Set<() => boolean>();
+export const hasUnsavedWork = (): boolean => [...unsavedWorkAnywhere].some((hasSome) => hasSome());
+
 /** While `hasSome` gives true, the view's screen is kept as it is when the user leaves it and comes back. */
 export function useUnsavedWork(hasSome: () => boolean): void {
   const { unsavedWork } = useContext(ScreenContext);
   useEffect(() => {
+    unsavedWorkAnywhere.add(hasSome);
     unsavedWork?.push(hasSome);
-    return () => void unsavedWork?.splice(unsavedWork.indexOf(hasSome), 1);
+    return () => {
+      unsavedWorkAnywhere.delete(hasSome);
+      unsavedWork?.splice(unsavedWork.indexOf(hasSome), 1);
+    };
   }, [unsavedWork, hasSome]);
 }
 
@@ -230,6 +239,7 @@ export function LayerHost({ children }: { children: ComponentChildren }) {
   useEffect(closeWithEscape, []);
   useEffect(dropLeftCaret, []);
   useEffect(keepSlidersWhileScrolling, []);
+  useEffect(pullStripsWithMouse, []);
   useEffect(() => {
     layers.endTyping = leaveField;
   }, []);

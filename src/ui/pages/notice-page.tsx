@@ -42,7 +42,7 @@ const noWifi = [
 interface OfflineNoticeProps {
   readonly title: string;
   readonly message: string;
-  readonly onRetry: () => void;
+  readonly onRetry: (isTapped?: boolean) => void;
   readonly testId?: string;
 }
 
@@ -53,7 +53,7 @@ export function OfflineNotice({ title, message, onRetry, testId }: OfflineNotice
   useLayoutEffect(() => onNetworkBack(() => retry.current()), []);
   return (
     <NoticePage art={<PathIcon commands={noWifi} size={56} />} title={title} text={message} testId={testId}>
-      <FilledButton label="重新加载" testId="offline-retry" onTap={onRetry} />
+      <FilledButton label="重新加载" testId="offline-retry" onTap={() => onRetry(true)} />
     </NoticePage>
   );
 }

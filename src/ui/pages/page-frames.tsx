@@ -1,4 +1,5 @@
 import type { ComponentChildren, RefObject } from 'preact';
+import { useMemo, useRef } from 'preact/hooks';
 import { TopIconButton } from '../inputs/buttons.tsx';
 import { layers } from '../layers/layer-stack.ts';
 import { isScreenLow, usePageTitleId } from '../layers/layers.tsx';
@@ -73,20 +74,30 @@ interface PageBodyProps {
   readonly onRefresh?: () => Promise<unknown>;
   /** Stays under what scrolls, where there is room for both. */
   readonly bottom?: ComponentChildren;
+  /** In a wide window pictures take the whole width, everything else stands in a column. */
+  readonly ofPictures?: boolean;
   readonly scrollerRef?: RefObject<HTMLDivElement | null>;
   readonly testId?: string;
 }
 
 /** The scrolling body of a work page. */
-export function MiniAppPageBody({ children, bottom, ...scroll }: PageBodyProps) {
-  const bar = bottom && <div class={css.bottom}>{bottom}</div>;
+export function MiniAppPageBody({ children, bottom, ofPictures, ...scroll }: PageBodyProps) {
+  const foot = useRef<HTMLDivElement>(null);
+  const isLow = isScreenLow.value;
+  // The bar stays where it is while somebody types in it: in another place it would be built anew, without the focus.
+  const isInPage = useMemo(() => isLow && !foot.current?.contains(document.activeElement), [isLow]);
+  const bar = bottom && (
+    <div ref={foot} class={css.bottom}>
+      {bottom}
+    </div>
+  );
   return (
     <div class={`${css.body} ${bottom ? css.withBottom : ''}`}>
-      <ScrollArea {...scroll} class={css.bodyScroller}>
+      <ScrollArea {...scroll} class={`${css.bodyScroller} ${ofPictures ? css.ofPictures : ''}`}>
         {children}
-        {isScreenLow.value && bar}
+        {isInPage && bar}
       </ScrollArea>
-      {!isScreenLow.value && bar}
+      {!isInPage && bar}
     </div>
   );
 }

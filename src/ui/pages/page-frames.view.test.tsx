@@ -23,6 +23,24 @@ function showList(onRefresh?: () => Promise<void>): HTMLElement {
   return scroller.current!;
 }
 
+test.each([
+  [390, false, [358, 358]],
+  [1440, false, [608, 608]],
+  [1440, true, [1408, 608]],
+])(
+  'in %i px, of pictures: %s, the page and the buttons below it are %j px wide',
+  (width, ofPictures, expected) => {
+    const place = showView(
+      <div style={{ width: `${width}px` }}>
+        <MiniAppPageBody ofPictures={ofPictures} bottom={<p>保存</p>}>
+          <p>备注</p>
+        </MiniAppPageBody>
+      </div>,
+    );
+    expect([...place.querySelectorAll('p')].map((part) => part.clientWidth)).toEqual(expected);
+  },
+);
+
 test('pulling a list down from its top refreshes it once, until that has ended', async () => {
   let finish = () => {};
   const refresh = vi.fn(
@@ -50,10 +68,37 @@ test('pulling a list down from its top refreshes it once, until that has ended',
   expect(refresh).toHaveBeenCalledTimes(2);
 });
 
-test('where the keyboard leaves little, the bar at the foot scrolls with the page, which stays where it is', async () => {
+/** Call it before the page is drawn. What it gives sets the height that a keyboard leaves. */
+function followKeyboard() {
   const seen = Object.assign(new EventTarget(), { height: innerHeight, offsetTop: 0, scale: 1 });
   vi.stubGlobal('visualViewport', seen);
   onTestFinished(() => void vi.unstubAllGlobals());
+  return (height: number) => {
+    seen.height = height;
+    seen.dispatchEvent(new Event('resize'));
+  };
+}
+
+test('who types in the bar at the foot can go on where the keyboard leaves little', async () => {
+  const resize = followKeyboard();
+  showView(
+    <LayerHost>
+      <MiniAppPageBody bottom={<input aria-label="城市" />}>
+        <input aria-label="备注" />
+      </MiniAppPageBody>
+    </LayerHost>,
+  );
+  const field = page.getByRole('textbox', { name: '城市' });
+  await userEvent.click(field);
+  resize(160);
+  await new Promise((done) => requestAnimationFrame(() => setTimeout(done, 20)));
+  await userEvent.keyboard('x');
+  await expect.element(field).toHaveValue('x');
+  resize(innerHeight);
+});
+
+test('where the keyboard leaves little, the bar at the foot scrolls with the page, which stays where it is', async () => {
+  const resize = followKeyboard();
   const scroller: RefObject<HTMLDivElement | null> = { current: null };
   showView(
     <div style={{ position: 'fixed', inset: 0 }}>
@@ -69,12 +114,9 @@ test('where the keyboard leaves little, the bar at the foot scrolls with the pag
     </div>,
   );
   const isSaveInSight = () =>
-    page.getByRole('button', { name: '保存' }).element().getBoundingClientRect().bottom <= seen.height;
+    page.getByRole('button', { name: '保存' }).element().getBoundingClientRect().bottom <=
+    visualViewport!.height;
   await userEvent.click(page.getByRole('textbox'));
-  const resize = (height: number) => {
-    seen.height = height;
-    seen.dispatchEvent(new Event('resize'));
-  };
   resize(300);
   expect(isSaveInSight()).toBe(true);
   resize(160);

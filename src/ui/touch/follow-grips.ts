@@ -29,6 +29,10 @@ export interface GripOwner {
 const wheelSpeed = 0.0018;
 const pinchSpeed = 0.01;
 
+/** How much larger the wheel makes a picture. */
+export const wheelFactor = ({ ctrlKey, deltaY }: WheelEvent): number =>
+  Math.exp(-deltaY * (ctrlKey ? pinchSpeed : wheelSpeed));
+
 /** Follows one finger or the mouse, two fingers, and the wheel. Returns the undo. */
 export function followGrips(stage: HTMLElement, owner: GripOwner): () => void {
   const fingers = new Map<number, Point>();
@@ -60,8 +64,7 @@ export function followGrips(stage: HTMLElement, owner: GripOwner): () => void {
   };
   const wheel = (event: WheelEvent) => {
     event.preventDefault();
-    const speed = event.ctrlKey ? pinchSpeed : wheelSpeed;
-    owner.zoomBy(Math.exp(-event.deltaY * speed), pointOf(event));
+    owner.zoomBy(wheelFactor(event), pointOf(event));
   };
 
   const undo = new AbortController();

@@ -96,10 +96,10 @@ export class BlockEditorState extends ScreenState {
   }
 
   delete(): Promise<unknown> {
-    return this.editor.runAction(async (api) => void (await api.deleteBlock(this.id)), {
+    return this.editor.runAction((api) => api.deleteBlock(this.id).then(() => true), {
       success: '已删除',
       onDone: () => this.editor.saves.forget(this.id),
-      once: doneOnce(`delete ${this.id}`, (data) => data.blockById(this.id) === undefined),
+      find: (data) => !data.blockById(this.id) || undefined,
     });
   }
 

@@ -73,11 +73,21 @@ test('a style that could not be taken off once the editor has closed says so, an
   await vi.waitFor(() => expect([messages.at(-1)?.text, card.layout]).toEqual(['已撤销', 'classic']));
 });
 
-test('a style whose answer was lost is applied once: the look before it can still be had back', async () => {
-  const { styles, sent, lost, close } = await openStyles();
-  lost.push('apply');
+test.each([
+  ['was lost', true],
+  ['never came, as it had not arrived', false],
+])('a style whose answer %s is sent again, whatever another phone has changed', async (_, arrives) => {
+  const { styles, sent, lost, close, card, phone } = await openStyles();
+  const { service } = phone;
+  if (arrives) lost.push('apply');
+  else phone.service = (request) => (request.method === 'POST' ? { fault: 'socket' } : service!(request));
   await styles.applyChosen();
-  expect([sent, close.mock.calls.length]).toEqual([['templates/apply'], 1]);
+  expect(close).not.toHaveBeenCalled();
+  phone.service = service;
+  Object.assign(card, { page_style: { button_preset: 'soft' } });
+  sent.length = 0;
+  await styles.applyChosen();
+  expect([sent, card.layout, messages.at(-1)?.text]).toEqual([['templates/apply'], '1', '已套用']);
 });
 
 test('a code that the editor was opened with is looked up once; one that was made is made once', async () => {

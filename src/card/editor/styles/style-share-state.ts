@@ -16,7 +16,7 @@ import {
 } from '../../../values/json.ts';
 import type { ActionOptions, CardEditorState } from '../card-editor-state.ts';
 import type { CreatorApi, StyleMode } from '../creator-api.ts';
-import type { Once } from '../doubts.ts';
+import { doneOnce, type Once } from '../doubts.ts';
 
 export type StyleTab = 'presets' | 'import' | 'export';
 
@@ -231,12 +231,10 @@ export class StyleShareState extends PageState<Styles> {
     if (!chosen || this.#isApplying.peek()) return;
     const mode = this.mode.peek();
     this.#isApplying.value = true;
-    const applied = await this.#replaceCard(
-      (api) =>
-        'template' in chosen
-          ? api.applyTemplate(chosen.template, mode)
-          : api.applyStyleShare(chosen.code, mode),
-      { once: this.#styleOnce<JsonObject>(`apply ${JSON.stringify(chosen)} ${mode}`, {}) },
+    const applied = await this.#replaceCard((api) =>
+      'template' in chosen
+        ? api.applyTemplate(chosen.template, mode)
+        : api.applyStyleShare(chosen.code, mode),
     ).finally(() => {
       this.#isApplying.value = false;
     });
@@ -252,7 +250,7 @@ export class StyleShareState extends PageState<Styles> {
       this.#replaceCard((api) => api.undoStyleImport(importId!), {
         success: '已撤销',
         lateFailure: '没能撤销，卡片可能还是新样式。在编辑器的“模板”里可以“恢复导入前的样式”。',
-        once: this.#styleOnce<void>(`undo ${importId}`, undefined),
+        once: this.#styleOnce(`undo ${importId}`),
       });
     showSnackMessage(hasLost ? '已套用（会员样式换成了相近的免费样式）' : '已套用', {
       ms: jsonIntOr(undo_seconds, 10) * 1000,
@@ -267,23 +265,21 @@ export class StyleShareState extends PageState<Styles> {
     await this.run(async () => {
       const done = await this.#replaceCard(
         (api) => (isOriginal ? api.restoreOriginalStyle() : api.restoreStyleBackup()),
-        { success: '已恢复', once: this.#styleOnce<void>(`restore ${isOriginal}`, undefined) },
+        { success: '已恢复', once: this.#styleOnce(`restore ${isOriginal}`) },
       );
       if (done && this.isShown) await this.load();
     });
   }
 
   /** After a lost reply, a changed look on the service shows that the request was done. */
-  #styleOnce<T>(what: string, answer: T): Once<T> {
-    return {
-      what: `${what} to ${styleIn(this.#editor.data.peek()!.json)}`,
-      look: async (api) => new Map([[styleIn(await api.fetchPage()), answer]]),
-    };
+  #styleOnce(what: string): Once<void> {
+    const { json } = this.#editor.data.peek()!;
+    return doneOnce(`${what} to ${styleIn(json)}`, (data) => styleIn(data.json));
   }
 
   #replaceCard<T>(
     action: (api: CreatorApi) => Promise<T>,
-    options: Pick<ActionOptions<T>, 'success' | 'once' | 'lateFailure'>,
+    options?: Pick<ActionOptions<T>, 'success' | 'once' | 'lateFailure'>,
   ) {
     const { saves } = this.#editor;
     return this.#editor.runAction(action, {

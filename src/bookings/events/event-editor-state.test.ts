@@ -144,9 +144,11 @@ test('words typed after a lost answer are offered next time, around what was cha
   expect(editor.errorText.value).toContain('网络');
   service.events.set(4, { ...service.events.get(4), city: '上海', updated_at: 'v3' });
   editor.change('note', '三号馆门口');
+  editor.change('title', 'Comic ');
   tellLedgerChanged();
   await vi.advanceTimersByTimeAsync(1000);
-  expect([editor.typed.value.note, editor.typed.value.city]).toEqual(['三号馆门口', '上海']);
+  // The next word needs the space before it.
+  expect(editor.typed.value).toMatchObject({ note: '三号馆门口', city: '上海', title: 'Comic ' });
   editor.close();
   service.events.set(4, { ...service.events.get(4), city: '苏州', updated_at: 'v4' });
   const again = await open({ eventId: 4 });

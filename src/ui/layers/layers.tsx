@@ -1,5 +1,5 @@
-import { type ReadonlySignal, signal } from '@preact/signals';
-import { type ComponentChildren, createContext } from 'preact';
+import { signal } from '@preact/signals';
+import { type ComponentChildren, createContext, type RefObject } from 'preact';
 import { useContext, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'preact/hooks';
 import { lifecycle } from '../../platform/phone-events.ts';
 import { followVisibleArea } from '../../platform/visible-area.ts';
@@ -309,8 +309,16 @@ function LayerContent({ render }: { render: () => ComponentChildren }) {
 /** In pixels: on a lower screen, fixed bars would leave no room for the field between them. */
 const leastHeight = 240;
 const isLow = signal(false);
-/** True when the keyboard leaves little room, as on a phone held sideways: bottom bars then scroll with their page. */
-export const isScreenLow: ReadonlySignal<boolean> = isLow;
+
+/**
+ * Whether this bar, below what scrolls, now scrolls with it: when the keyboard leaves little room, as on a phone held
+ * sideways.
+ */
+export function useScrollsWithPage(bar: RefObject<HTMLElement | null>): boolean {
+  const isScreenLow = isLow.value;
+  // It stays where it is while somebody types in it: in another place it would be built anew, without the focus.
+  return useMemo(() => isScreenLow && !bar.current?.contains(document.activeElement), [isScreenLow, bar]);
+}
 
 function keepAboveKeyboard(frame: HTMLElement): () => void {
   return followVisibleArea(({ top, bottom, isKeyboardOpen }, heightAtRest) => {

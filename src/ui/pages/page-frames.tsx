@@ -1,8 +1,8 @@
 import type { ComponentChildren, RefObject } from 'preact';
-import { useMemo, useRef } from 'preact/hooks';
+import { useRef } from 'preact/hooks';
 import { TopIconButton } from '../inputs/buttons.tsx';
 import { layers } from '../layers/layer-stack.ts';
-import { isScreenLow, usePageTitleId } from '../layers/layers.tsx';
+import { usePageTitleId, useScrollsWithPage } from '../layers/layers.tsx';
 import { icons } from '../look/icons.tsx';
 import css from './page-frames.module.css';
 import { ScrollArea } from './scroll-area.tsx';
@@ -83,9 +83,7 @@ interface PageBodyProps {
 /** The scrolling body of a work page. */
 export function MiniAppPageBody({ children, bottom, ofPictures, ...scroll }: PageBodyProps) {
   const foot = useRef<HTMLDivElement>(null);
-  const isLow = isScreenLow.value;
-  // The bar stays where it is while somebody types in it: in another place it would be built anew, without the focus.
-  const isInPage = useMemo(() => isLow && !foot.current?.contains(document.activeElement), [isLow]);
+  const isInPage = useScrollsWithPage(foot);
   const bar = bottom && (
     <div ref={foot} class={css.bottom}>
       {bottom}

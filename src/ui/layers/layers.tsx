@@ -1,5 +1,5 @@
 import { signal } from '@preact/signals';
-import { type ComponentChildren, createContext, type RefObject } from 'preact';
+import { type ComponentChildren, createContext } from 'preact';
 import { useContext, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'preact/hooks';
 import { lifecycle } from '../../platform/phone-events.ts';
 import { followVisibleArea } from '../../platform/visible-area.ts';
@@ -311,13 +311,26 @@ const leastHeight = 240;
 const isLow = signal(false);
 
 /**
- * Whether this bar, below what scrolls, now scrolls with it: when the keyboard leaves little room, as on a phone held
- * sideways.
+ * The bar below what scrolls, as its last part and as what stands under it: one of them is there. It scrolls when the
+ * keyboard leaves little room, as on a phone held sideways.
  */
-export function useScrollsWithPage(bar: RefObject<HTMLElement | null>): boolean {
+export function useFoot(
+  content: ComponentChildren,
+  look: string,
+): readonly [ComponentChildren, ComponentChildren] {
+  const foot = useRef<HTMLDivElement>(null);
   const isScreenLow = isLow.value;
   // It stays where it is while somebody types in it: in another place it would be built anew, without the focus.
-  return useMemo(() => isScreenLow && !bar.current?.contains(document.activeElement), [isScreenLow, bar]);
+  const scrolls = useMemo(
+    () => isScreenLow && !foot.current?.contains(document.activeElement),
+    [isScreenLow],
+  );
+  const bar = content && (
+    <div ref={foot} class={look}>
+      {content}
+    </div>
+  );
+  return scrolls ? [bar, null] : [null, bar];
 }
 
 function keepAboveKeyboard(frame: HTMLElement): () => void {

@@ -1,9 +1,8 @@
 import type { ComponentChildren } from 'preact';
-import { useRef } from 'preact/hooks';
 import { TopIconButton } from '../inputs/buttons.tsx';
 import { icons } from '../look/icons.tsx';
 import { type LayerOptions, layers } from './layer-stack.ts';
-import { useLayerTitleId, useScrollsWithPage } from './layers.tsx';
+import { useFoot, useLayerTitleId } from './layers.tsx';
 import css from './sheets.module.css';
 
 /**
@@ -70,20 +69,14 @@ interface SheetBodyProps {
 
 /** The body of a page, or of a sheet that holds nothing else: scrolls over a footer that stays. */
 export function SheetBody({ children, footer }: SheetBodyProps) {
-  const foot = useRef<HTMLDivElement>(null);
-  const isInPage = useScrollsWithPage(foot);
-  const bar = footer && (
-    <div ref={foot} class={css.footer}>
-      {footer}
-    </div>
-  );
+  const [lastPart, below] = useFoot(footer, css.footer!);
   return (
     <div class={css.body}>
       <div class={css.scroller}>
         {children}
-        {isInPage && bar}
+        {lastPart}
       </div>
-      {!isInPage && bar}
+      {below}
     </div>
   );
 }

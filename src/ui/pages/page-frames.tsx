@@ -1,8 +1,7 @@
 import type { ComponentChildren, RefObject } from 'preact';
-import { useRef } from 'preact/hooks';
 import { TopIconButton } from '../inputs/buttons.tsx';
 import { layers } from '../layers/layer-stack.ts';
-import { usePageTitleId, useScrollsWithPage } from '../layers/layers.tsx';
+import { useFoot, usePageTitleId } from '../layers/layers.tsx';
 import { icons } from '../look/icons.tsx';
 import css from './page-frames.module.css';
 import { ScrollArea } from './scroll-area.tsx';
@@ -82,20 +81,14 @@ interface PageBodyProps {
 
 /** The scrolling body of a work page. */
 export function MiniAppPageBody({ children, bottom, ofPictures, ...scroll }: PageBodyProps) {
-  const foot = useRef<HTMLDivElement>(null);
-  const isInPage = useScrollsWithPage(foot);
-  const bar = bottom && (
-    <div ref={foot} class={css.bottom}>
-      {bottom}
-    </div>
-  );
+  const [lastPart, below] = useFoot(bottom, css.bottom!);
   return (
     <div class={`${css.body} ${bottom ? css.withBottom : ''}`}>
       <ScrollArea {...scroll} class={`${css.bodyScroller} ${ofPictures ? css.ofPictures : ''}`}>
         {children}
-        {isInPage && bar}
+        {lastPart}
       </ScrollArea>
-      {!isInPage && bar}
+      {below}
     </div>
   );
 }

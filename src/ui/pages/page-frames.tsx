@@ -1,8 +1,7 @@
 import type { ComponentChildren, RefObject } from 'preact';
-import { useMemo, useRef } from 'preact/hooks';
 import { TopIconButton } from '../inputs/buttons.tsx';
 import { layers } from '../layers/layer-stack.ts';
-import { isScreenLow, usePageTitleId } from '../layers/layers.tsx';
+import { useFoot, usePageTitleId } from '../layers/layers.tsx';
 import { icons } from '../look/icons.tsx';
 import css from './page-frames.module.css';
 import { ScrollArea } from './scroll-area.tsx';
@@ -82,22 +81,14 @@ interface PageBodyProps {
 
 /** The scrolling body of a work page. */
 export function MiniAppPageBody({ children, bottom, ofPictures, ...scroll }: PageBodyProps) {
-  const foot = useRef<HTMLDivElement>(null);
-  const isLow = isScreenLow.value;
-  // The bar stays where it is while somebody types in it: in another place it would be built anew, without the focus.
-  const isInPage = useMemo(() => isLow && !foot.current?.contains(document.activeElement), [isLow]);
-  const bar = bottom && (
-    <div ref={foot} class={css.bottom}>
-      {bottom}
-    </div>
-  );
+  const [lastPart, below] = useFoot(bottom, css.bottom!);
   return (
     <div class={`${css.body} ${bottom ? css.withBottom : ''}`}>
       <ScrollArea {...scroll} class={`${css.bodyScroller} ${ofPictures ? css.ofPictures : ''}`}>
         {children}
-        {isInPage && bar}
+        {lastPart}
       </ScrollArea>
-      {!isInPage && bar}
+      {below}
     </div>
   );
 }

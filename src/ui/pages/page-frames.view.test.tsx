@@ -4,6 +4,7 @@ import { page, userEvent } from 'vitest/browser';
 import { showConfirmDialog } from '../layers/dialogs.tsx';
 import { layers } from '../layers/layer-stack.ts';
 import { LayerHost, pushPage } from '../layers/layers.tsx';
+import { SheetBody } from '../layers/sheets.tsx';
 import { dragFinger, showView } from '../layers/show-view.ts';
 import { BackToTopOverlay } from './back-to-top.tsx';
 import { buildLoadStateBody, LoadErrorView } from './load-failures.tsx';
@@ -97,35 +98,44 @@ test('who types in the bar at the foot can go on where the keyboard leaves littl
   resize(innerHeight);
 });
 
-test('where the keyboard leaves little, the bar at the foot scrolls with the page, which stays where it is', async () => {
-  const resize = followKeyboard();
-  const scroller: RefObject<HTMLDivElement | null> = { current: null };
-  showView(
-    <div style={{ position: 'fixed', inset: 0 }}>
-      <LayerHost>
-        <div style={{ height: '100%', display: 'flex' }}>
-          <MiniAppPageBody scrollerRef={scroller} bottom={<button type="button">保存</button>}>
-            <div style={{ height: '3000px' }} />
-            <input aria-label="备注" />
-            <div style={{ height: '3000px' }} />
-          </MiniAppPageBody>
-        </div>
-      </LayerHost>
-    </div>,
-  );
-  const isSaveInSight = () =>
-    page.getByRole('button', { name: '保存' }).element().getBoundingClientRect().bottom <=
-    visualViewport!.height;
-  await userEvent.click(page.getByRole('textbox'));
-  resize(300);
-  expect(isSaveInSight()).toBe(true);
-  resize(160);
-  await expect.poll(isSaveInSight).toBe(false);
-  expect(scroller.current!.clientHeight).toBe(160);
-  expect(scroller.current!.scrollTop).toBeGreaterThan(2000);
-  resize(innerHeight);
-  await expect.poll(isSaveInSight).toBe(true);
-});
+const long = (
+  <>
+    <div style={{ height: '3000px' }} />
+    <input aria-label="备注" />
+    <div style={{ height: '3000px' }} />
+  </>
+);
+const save = <button type="button">保存</button>;
+test.each([
+  ['work page', <MiniAppPageBody bottom={save}>{long}</MiniAppPageBody>],
+  ['form', <SheetBody footer={save}>{long}</SheetBody>],
+])(
+  'where the keyboard leaves little, the bar below a %s scrolls with it, and it stays where it is',
+  async (_, body) => {
+    const resize = followKeyboard();
+    showView(
+      <div style={{ position: 'fixed', inset: 0 }}>
+        <LayerHost>
+          <div style={{ height: '100%', display: 'flex' }}>{body}</div>
+        </LayerHost>
+      </div>,
+    );
+    const isSaveInSight = () =>
+      page.getByRole('button', { name: '保存' }).element().getBoundingClientRect().bottom <=
+      visualViewport!.height;
+    const field = page.getByRole('textbox');
+    await userEvent.click(field);
+    resize(300);
+    expect(isSaveInSight()).toBe(true);
+    resize(160);
+    await expect.poll(isSaveInSight).toBe(false);
+    const scroller = field.element().parentElement!;
+    expect(scroller.clientHeight).toBe(160);
+    expect(scroller.scrollTop).toBeGreaterThan(2000);
+    resize(innerHeight);
+    await expect.poll(isSaveInSight).toBe(true);
+  },
+);
 
 test('the way back to the top opens after 320 px', async () => {
   const list = showList();

@@ -18,7 +18,7 @@ export const pinchSlop = 24;
 export interface GripOwner {
   /** The first finger has gone down. */
   readonly begin?: (grip: Grip, time: number) => void;
-  /** The fingers have moved. It is not called when one is added or lifted. */
+  /** The fingers have moved, or a second one has joined at the place where it rests. */
   readonly drag: (from: Grip, to: Grip, time: number) => void;
   /** The last finger was lifted; without a time when the browser has cancelled the touch. */
   readonly end?: (time?: number) => void;
@@ -51,6 +51,7 @@ export function followGrips(stage: HTMLElement, owner: GripOwner): () => void {
     stage.setPointerCapture(event.pointerId);
     fingers.set(event.pointerId, pointOf(event));
     if (fingers.size === 1) owner.begin?.(grip(), event.timeStamp);
+    else owner.drag(grip(), grip(), event.timeStamp);
   };
   const move = (event: PointerEvent) => {
     if (!fingers.has(event.pointerId)) return;

@@ -77,7 +77,9 @@ function restingPlace({ strip, from, isPaged }: HeldStrip, speed: number): numbe
 
 /** What would scroll sideways under a finger. Text that can be selected keeps the mouse, and so does what is dragged. */
 function stripOf(target: Element): HeldStrip | undefined {
-  if (target.matches('input, textarea') || getComputedStyle(target).userSelect === 'text') return undefined;
+  // Safari knows it by this name alone.
+  if (target.matches('input, textarea') || getComputedStyle(target).webkitUserSelect === 'text')
+    return undefined;
   for (let element: Element | null = target; element; element = element.parentElement) {
     const { overflowX, scrollSnapType, touchAction } = getComputedStyle(element);
     if (touchAction === 'none' || touchAction === 'pan-y') return undefined;

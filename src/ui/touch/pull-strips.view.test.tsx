@@ -49,3 +49,11 @@ test('it turns a slider by one picture, and back', async () => {
     await vi.waitFor(() => expect(strip.scrollLeft).toBe(page * 200));
   }
 });
+
+test('text in a strip can be selected with the mouse where that is meant', async () => {
+  const { strip } = showStrip('none');
+  strip.firstElementChild!.outerHTML =
+    '<pre style="flex: none; width: 200px; user-select: text"><code>ISO 100, f/1.4, 1/250 s</code></pre>';
+  await dragMouse([100, 20], [5, 20]);
+  expect([strip.scrollLeft, getSelection()!.toString()]).toEqual([0, expect.stringContaining('100')]);
+});

@@ -34,7 +34,9 @@ export const isApiName = (name: string) => name === apiName || name.endsWith(`.$
  * another one below it. Other machines can't resolve these names, nor can Safari.
  */
 export const relayAddress = (page: URL, userAgent = '') =>
-  page.protocol === 'http:' && page.hostname === 'localhost' && !/\bVersion\/\S+ Safari\//.test(userAgent)
+  page.protocol === 'http:' &&
+  page.hostname === 'localhost' &&
+  !/\b(Version|Mobile)\/\S+ Safari\//.test(userAgent)
     ? `http://${apiName}:${page.port || 80}`
     : '';
 

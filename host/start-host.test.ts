@@ -45,10 +45,11 @@ test('the built app is served packed and for good, its pages until its files go,
     `<head><script type="application/json" id="tavlo-host">${JSON.stringify(settings)}<`,
   );
   expect(start.headers['cache-control']).toBe('private, max-age=1209600');
-  const safari =
-    'Mozilla/5.0 (Macintosh) AppleWebKit/605.1.15 (KHTML, like Gecko) Version/17.4 Safari/605.1.15';
-  const inSafari = await ask(host, '/client/', { host: `localhost:${host.port}`, 'user-agent': safari });
-  expect(inSafari.text).toContain('"relay":""');
+  for (const version of ['Version/17.4', 'Version/17.4 Mobile/15E148', 'CriOS/130.0.6723.90 Mobile/15E148']) {
+    const safari = `Mozilla/5.0 (Apple) AppleWebKit/605.1.15 (KHTML, like Gecko) ${version} Safari/605.1.15`;
+    const inSafari = await ask(host, '/client/', { host: `localhost:${host.port}`, 'user-agent': safari });
+    expect(inSafari.text, version).toContain('"relay":""');
+  }
   const closed = await ask(host, '/client/closed.html', { host: `localhost:${host.port}` });
   expect(closed.headers['cache-control']).toBe('private, max-age=1209600');
   const withLink = await ask(host, '/client/?link=x', { host: `localhost:${host.port}` });

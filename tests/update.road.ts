@@ -127,6 +127,13 @@ test('the app starts without its host, and as the newer one before the splash ha
 test('after an update into a new folder the app starts anew by itself when it misses a file', async () => {
   const { openApp, buildNewer, client } = await startUpdatable();
   const page = await openApp();
+  // It began anew after an earlier update too, and has stood open for long since.
+  await page.reload();
+  await on(page, 'main-shell').waitFor();
+  await page.evaluate(() => {
+    const { now } = performance;
+    performance.now = () => now.call(performance) + 60 * 60_000;
+  });
   rmSync(client, { recursive: true });
   await buildNewer();
   await Promise.all([page.waitForEvent('load'), on(page, 'tab-ranking').tap()]);

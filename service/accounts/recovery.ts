@@ -1,7 +1,7 @@
 import { shortestPassword } from '../../src/account/auth/password-length.ts';
 import { badRequest, type Json, openGet, openPost, type Route } from '../core/area.ts';
 import { addNewest, dropFrom } from '../core/lists.ts';
-import { readText } from '../core/read-fields.ts';
+import { readTrimmed } from '../core/read-fields.ts';
 import type { Store } from '../core/store.ts';
 import { textOf, trimmed } from '../core/values.ts';
 import { maskedTarget } from './codes.ts';
@@ -79,7 +79,7 @@ export const recoveryRoutes = (desk: AccountDesk): Route[] => [
   openPost('/api/app/v1/auth/recover/reset', ({ body }) => resetPassword(desk, body)),
 
   openPost('/api/app/v1/auth/recover/manual', ({ body }) => {
-    const text = (key: string, label: string, most: number) => readText(body, key, label, most).trim();
+    const text = (key: string, label: string, most: number) => readTrimmed(body, key, label, most);
     const phone = text('phone', '手机号', 20);
     const request = {
       phone: phone && `+${text('dial_code', '国家或地区', 20)} ${phone}`,

@@ -1,7 +1,7 @@
 import { asJsonMapList, isJsonObject } from '../../src/values/json.ts';
 import { badRequest, type Call, get, type Json, post, put, type Route, remove } from '../core/area.ts';
 import { putNewest } from '../core/lists.ts';
-import { readClock, readDay, readText, wholeOf } from '../core/read-fields.ts';
+import { readClock, readDay, readTrimmed, wholeOf } from '../core/read-fields.ts';
 import { daysOfEvent, isLive, longestEvent, ordersOfEvent } from './events.ts';
 import type { Ledger, Ledgers } from './ledger.ts';
 import type { Order, Slot } from './ledger-records.ts';
@@ -190,7 +190,7 @@ export const autoScheduleRoutes = (ledgers: Ledgers): Route[] => {
     post(templates, (call) =>
       ledgers.once(call, () => {
         const ledger = ledgers.of(call.userId);
-        const name = readText(call.body, 'name', '模板名', 80).trim();
+        const name = readTrimmed(call.body, 'name', '模板名', 80);
         if (name === '') throw badRequest('请先填模板名。');
         const slots = readSlots(call.body.slots);
         if (slots.length === 0) throw badRequest('请先添加坑位。');

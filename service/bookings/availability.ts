@@ -2,7 +2,7 @@ import { dayStates } from '../../src/bookings/availability/day-states.ts';
 import { dayState } from '../../src/bookings/common/ledger-codes.ts';
 import { addDays, addMonths, daysBetween, formatMonthDayWeekday, isDay } from '../../src/values/days.ts';
 import { badRequest, get, type Json, put, type Route } from '../core/area.ts';
-import { readFlag, readText, readWhole, todayOf, wholeOf } from '../core/read-fields.ts';
+import { readFlag, readTrimmed, readWhole, todayOf, wholeOf } from '../core/read-fields.ts';
 import { isLive } from './events.ts';
 import type { Ledger, Ledgers } from './ledger.ts';
 import type { DayMark } from './ledger-records.ts';
@@ -64,8 +64,8 @@ function setDays({ data }: Ledger, body: Json, today: string): void {
   if (!days.every(isEditable)) throw badRequest(`只能设置今天起 ${editableDays} 天以内的日期。`);
   const state = wholeOf(body.state);
   if (state !== 0 && !(state !== undefined && dayStates.has(state))) throw badRequest('请选择一种状态。');
-  const city = readText(body, 'city', '城市', 20).trim();
-  const slot_note = readText(body, 'slot_note', '备注', 20).trim();
+  const city = readTrimmed(body, 'city', '城市', 20);
+  const slot_note = readTrimmed(body, 'slot_note', '备注', 20);
   for (const day of days) {
     if (state === 0) delete data.dayMarks[day];
     else data.dayMarks[day] = { state, city, slot_note };

@@ -2,7 +2,7 @@ import { eventKinds, orderStatus } from '../../src/bookings/common/ledger-codes.
 import type { EventPhase } from '../../src/bookings/events/event-phases.ts';
 import { addDays, addMonths, daysBetween, formatMonthDayWeekday } from '../../src/values/days.ts';
 import { badRequest, get, type Json, post, put, type Route, remove } from '../core/area.ts';
-import { idOf, readCode, readDay, readFlag, readText, todayOf } from '../core/read-fields.ts';
+import { idOf, readCode, readDay, readFlag, readText, readTrimmed, todayOf } from '../core/read-fields.ts';
 import type { Ledger, Ledgers } from './ledger.ts';
 import { type BookingEvent, type EventFields, emptyEvent, type Order } from './ledger-records.ts';
 
@@ -66,7 +66,7 @@ export const longestEvent = 60;
 
 function readEvent(held: EventFields, body: Json): EventFields {
   const given = { ...held, ...body };
-  const title = readText(given, 'title', '标题', 80).trim();
+  const title = readTrimmed(given, 'title', '标题', 80);
   if (title === '') throw badRequest('请填写标题。');
   const start_date = readDay(given, 'start_date');
   const end_date = given.end_date ? readDay(given, 'end_date') : start_date;
@@ -78,8 +78,8 @@ function readEvent(held: EventFields, body: Json): EventFields {
     kind: readCode(given, 'kind', eventKinds),
     start_date,
     end_date,
-    city: readText(given, 'city', '城市', 40).trim(),
-    venue: readText(given, 'venue', '场馆', 80).trim(),
+    city: readTrimmed(given, 'city', '城市', 40),
+    venue: readTrimmed(given, 'venue', '场馆', 80),
     note: readText(given, 'note', '备注', 1000),
   };
 }

@@ -1,6 +1,6 @@
 import { expenseCategories } from '../../src/bookings/common/ledger-codes.ts';
 import { badRequest, get, type Json, post, put, type Route, remove } from '../core/area.ts';
-import { chinaDay, readCode, readDay, readOptional, readText, readWhole } from '../core/read-fields.ts';
+import { chinaDay, readCode, readDay, readOptional, readTrimmed, readWhole } from '../core/read-fields.ts';
 import { isLive } from './events.ts';
 import type { Ledger, Ledgers } from './ledger.ts';
 import { type Expense, type ExpenseFields, emptyExpense, type Order } from './ledger-records.ts';
@@ -108,7 +108,7 @@ function readExpense(ledger: Ledger, held: ExpenseFields, body: Json): ExpenseFi
     category: readCode(given, 'category', expenseCategories),
     amount: readWhole(given, 'amount', 1, 100_000_000_00, '请填写金额（大于 0 的数字）。'),
     date: readDay(given, 'date'),
-    note: readText(given, 'note', '备注', 400).trim(),
+    note: readTrimmed(given, 'note', '备注', 400),
   };
 }
 

@@ -19,7 +19,7 @@ test.each([
   ['orders', { event_id: 999 }, '这场漫展已经不存在，请重新选择。'],
   ['orders', { client_cn: '很'.repeat(81) }, 'CN最多 80 个字。'],
   ['orders', { client_cn: ' ', people: 1, status: 1 }, '请至少填写 CN、日期或漫展。'],
-  ['events', { title: '  ' }, '请填写标题。'],
+  ['events', { title: ' \u3164 ' }, '请填写标题。'],
   [
     'events',
     { title: '漫展', start_date: '2026-05-02', end_date: '2026-05-01' },

@@ -14,6 +14,7 @@ import {
   readFlag,
   readOptional,
   readText,
+  readTrimmed,
   readWhole,
   wholeOf,
 } from '../core/read-fields.ts';
@@ -25,7 +26,7 @@ import { describePreset } from './presets.ts';
 /** Reads an order from a request. A field that is left out keeps its value in `held`. */
 export function readOrder(ledger: Ledger, held: OrderFields, body: Json): OrderFields {
   const given: Json = { ...held, ...body };
-  const text = (key: string, label: string, max: number) => readText(given, key, label, max).trim();
+  const text = (key: string, label: string, max: number) => readTrimmed(given, key, label, max);
   const day = (key: string) => readOptional(given, key, () => readDay(given, key));
   const clock = (key: string) => readOptional(given, key, () => readClock(given, key));
   const received = (key: 'deposit_received' | 'balance_received') => {

@@ -2,7 +2,7 @@ import { peopleLabels } from '../../src/bookings/common/ledger-codes.ts';
 import { depositOf } from '../../src/bookings/orders/price-preset.ts';
 import { entriesOf } from '../cards/saved-card.ts';
 import { badRequest, get, type Json, post, put, type Route, remove } from '../core/area.ts';
-import { readCents, readCode, readOptional, readText, readWhole } from '../core/read-fields.ts';
+import { readCents, readCode, readOptional, readTrimmed, readWhole } from '../core/read-fields.ts';
 import { counted } from '../core/said-times.ts';
 import { textOf } from '../core/values.ts';
 import type { Ledger, Ledgers } from './ledger.ts';
@@ -15,7 +15,7 @@ export const describePreset = (preset: Preset): Json => ({
 
 function readPreset(held: PresetFields, body: Json): PresetFields {
   const given: Json = { ...held, ...body };
-  const name = readText(given, 'name', '名称', 80).trim();
+  const name = readTrimmed(given, 'name', '名称', 80);
   if (name === '') throw badRequest('请填写名称。');
   return {
     name,

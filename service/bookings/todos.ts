@@ -1,7 +1,7 @@
 import { isDay } from '../../src/values/days.ts';
 import { isClockTime } from '../../src/values/hours.ts';
 import { badRequest, type Json, post, put, type Route, remove } from '../core/area.ts';
-import { readOptional, readText } from '../core/read-fields.ts';
+import { readOptional, readText, readTrimmed } from '../core/read-fields.ts';
 import type { Ledger, Ledgers } from './ledger.ts';
 import { emptyTodo, type Todo, type TodoFields } from './ledger-records.ts';
 
@@ -29,7 +29,7 @@ export function describeTodo(ledger: Ledger, todo: Todo): Json {
 
 function readTodo(ledger: Ledger, held: TodoFields, body: Json): TodoFields {
   const given: Json = { ...held, ...body };
-  const title = readText(given, 'title', '标题', 120).trim();
+  const title = readTrimmed(given, 'title', '标题', 120);
   if (title === '') throw badRequest('请填写标题。');
   return {
     title,

@@ -1,6 +1,6 @@
 import { badRequest, type Call, post, Refusal, type Route } from '../core/area.ts';
 import { dropUsers, type HasLeft } from '../core/leavers.ts';
-import { readFlag, readText, wholeOf } from '../core/read-fields.ts';
+import { readFlag, readTrimmed, wholeOf } from '../core/read-fields.ts';
 import { areSimilar } from '../core/similar-names.ts';
 import type { Store } from '../core/store.ts';
 import { type Tag, tagLine, tagsOf } from './tags.ts';
@@ -33,7 +33,7 @@ const canAddBelow = (line: readonly Tag[]): boolean => {
 /** Adds a tag. When there are similar ones, the user has to confirm that another is meant. */
 function addTag(store: Store, { body, userId }: Call): Tag {
   const tags = tagsOf(store);
-  const name = readText(body, 'name', 'Tag 名称', 40).trim();
+  const name = readTrimmed(body, 'name', 'Tag 名称', 40);
   if (!name) throw badRequest('请填写 Tag 名称。');
   const line = tagLine(tags, wholeOf(body.parent_tag_id) ?? null);
   if (!canAddBelow(line)) throw badRequest('这里不能新增 Tag。');

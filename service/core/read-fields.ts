@@ -1,7 +1,7 @@
 import { isDay } from '../../src/values/days.ts';
 import { isClockTime } from '../../src/values/hours.ts';
 import { badRequest, type Call, type Json } from './area.ts';
-import { isLonger, textOf } from './values.ts';
+import { isLonger, textOf, trimmed } from './values.ts';
 
 // Readers for the fields of a request. Invalid values are refused with a message.
 
@@ -10,6 +10,9 @@ export function readText(fields: Json, key: string, label: string, max: number):
   if (isLonger(text, max)) throw badRequest(`${label}最多 ${max} 个字。`);
   return text;
 }
+
+/** Without blanks around it; empty also when nothing in it can be seen. */
+export const readTrimmed = (...field: Parameters<typeof readText>): string => trimmed(readText(...field));
 
 /** A whole number, also one that comes as text. */
 export function wholeOf(value: unknown): number | undefined {

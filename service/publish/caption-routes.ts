@@ -11,7 +11,7 @@ import {
 } from '../core/area.ts';
 import { dropUsers, type HasLeft } from '../core/leavers.ts';
 import { nextMoment } from '../core/moments.ts';
-import { readText, wholeOf } from '../core/read-fields.ts';
+import { readTrimmed, wholeOf } from '../core/read-fields.ts';
 import { RepeatedSaves } from '../core/repeated-saves.ts';
 import type { Work } from '../works/work.ts';
 import { WorkBook } from '../works/work-book.ts';
@@ -69,7 +69,7 @@ export function captionRoutes(context: ServiceContext): Route[] {
   const readOrder = (call: Call, chosen: readonly Work[]): CaptionOrder => {
     const { body } = call;
     const credits = (body.credits ?? {}) as Json;
-    const note = readText(body, 'note', '补充一句', captionLimits.note_max).trim();
+    const note = readTrimmed(body, 'note', '补充一句', captionLimits.note_max);
     const isFilm = isVideo(call);
     if (chosen.length === 0 && isFilm) throw badRequest('先选一张作品，才能生成剪辑指令。');
     if (chosen.length === 0 && note === '') throw badRequest('先选作品，或者在“补充一句”里写一句话。');
@@ -80,7 +80,7 @@ export function captionRoutes(context: ServiceContext): Route[] {
       bodyStyle: readOption(styleNames, body.body_style),
       note,
       credits: creditRoles
-        .map((role) => [role, readText(credits, role, role, 30).trim()] as const)
+        .map((role) => [role, readTrimmed(credits, role, role, 30)] as const)
         .filter(([, name]) => name !== ''),
       count: isFilm ? chosen.length : (wholeOf(body.publish_count) ?? chosen.length),
     };

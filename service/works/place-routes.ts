@@ -1,6 +1,6 @@
 import { regionByCode } from '../catalog/regions.ts';
 import { badRequest, get, type Json, openGet, post, put, Refusal, type Route, remove } from '../core/area.ts';
-import { readText, wholeOf } from '../core/read-fields.ts';
+import { readText, readTrimmed, wholeOf } from '../core/read-fields.ts';
 import { areSimilar } from '../core/similar-names.ts';
 import type { WorkDesk } from './desk.ts';
 import { outsidePlaces } from './outside-places.ts';
@@ -16,7 +16,7 @@ export const placeRoutes = ({ works, accounts, context }: WorkDesk): Route[] => 
     placesFor(store, userId).filter((place) => place.city_code === city);
 
   const propose = (body: Json, userId: number): Place => {
-    const name = readText(body, 'name', '地点名称', 40).trim();
+    const name = readTrimmed(body, 'name', '地点名称', 40);
     const city = regionByCode(readText(body, 'city_code', '城市', 20));
     if (!name || !city) throw badRequest('请填写地点名称和城市。');
     const ref = readText(body, 'ref', '地点编号', 80);

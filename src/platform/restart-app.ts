@@ -10,6 +10,9 @@ export async function restartApp(): Promise<boolean> {
   return true;
 }
 
+/** An app that misses a file so soon after a reload would miss it after the next one too. */
+const justReloadedMs = 60_000;
+
 /** Whether the browser would ask before the page is left, as an upload would break off. */
 const isLeavingAsked = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
 
@@ -21,7 +24,8 @@ export async function followUpdate(hasUnsavedWork: () => boolean): Promise<boole
   const page = await fetchStartPage(4000);
   if (page === undefined || !isOtherBuild(page)) return false;
   const [visit] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
-  if (visit?.type !== 'reload' && !hasUnsavedWork() && !isLeavingAsked()) {
+  const hasJustReloaded = visit?.type === 'reload' && performance.now() < justReloadedMs;
+  if (!hasJustReloaded && !hasUnsavedWork() && !isLeavingAsked()) {
     location.reload();
     // Never resolves: the reload ends this page.
     await new Promise(() => {});

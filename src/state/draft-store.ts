@@ -105,6 +105,7 @@ export class MiniAppDraftStore {
   readonly #version: string;
   #timer: ReturnType<typeof setTimeout> | undefined;
   #waiting: JsonObject | undefined;
+  #isWritten = true;
 
   constructor(
     platform: { readonly secureStorage: SecureStorage; readonly lifecycle: Lifecycle },
@@ -125,6 +126,11 @@ export class MiniAppDraftStore {
     return this.#key;
   }
 
+  /** False when the phone could not store the last words: it may be full. */
+  get isWritten(): boolean {
+    return this.#isWritten;
+  }
+
   /** Writes after a short pause, so that a burst of changes writes once. */
   saveSoon(data: JsonObject): void {
     this.#waiting = data;
@@ -138,10 +144,11 @@ export class MiniAppDraftStore {
     const data = this.#waiting;
     this.#waiting = undefined;
     if (!data || this.#isOver) return true;
-    return this.#storage.write(this.#key, this.#textOf(data)).then(
+    this.#isWritten = await this.#storage.write(this.#key, this.#textOf(data)).then(
       () => true,
       () => false,
     );
+    return this.#isWritten;
   }
 
   #textOf(data: JsonObject): string {
@@ -160,6 +167,7 @@ export class MiniAppDraftStore {
   async clear(): Promise<void> {
     clearTimeout(this.#timer);
     this.#waiting = undefined;
+    this.#isWritten = true;
     if (!this.#isOver) await this.#storage.delete(this.#key).catch(() => {});
   }
 

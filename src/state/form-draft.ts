@@ -49,6 +49,7 @@ export class FormDraft<Fields extends object> {
   /** For this form's own draft: another window may have the same record open, and stores another one. */
   readonly #store: MiniAppDraftStore;
   #id: string | number;
+  #isFound = false;
   #stop: (() => void) | undefined;
 
   constructor(options: FormDraftOptions<Fields>) {
@@ -57,16 +58,28 @@ export class FormDraft<Fields extends object> {
     this.#store = new MiniAppDraftStore(options.deps, options.kind, newFormId(options.deps, options.id));
   }
 
+  /** False while the phone can't store what was typed: it would go with the form. */
+  get isKept(): boolean {
+    return this.#store.isWritten;
+  }
+
   /**
-   * Reads what other forms of this record have left; call it before `begin`. Later it only takes away what was saved or
-   * discarded elsewhere.
+   * Reads what other forms of this record have left. Later it only takes away what was saved or discarded elsewhere.
    */
   async find(): Promise<void> {
     const { deps, kind } = this.#options;
     const there = await readLeftDrafts(deps.secureStorage, kind, this.#id);
-    this.#left.value = this.#stop
-      ? this.#left.peek().filter(({ stored }) => there.some(({ key }) => key === stored.key))
-      : there.map((stored) => ({ stored, edit: this.#read(stored.data) }));
+    if (this.#isFound) {
+      this.#left.value = this.#left
+        .peek()
+        .filter(({ stored }) => there.some(({ key }) => key === stored.key));
+      return;
+    }
+    this.#isFound = true;
+    this.#left.value = there
+      .filter(({ key }) => key !== this.#store.key)
+      .map((stored) => ({ stored, edit: this.#read(stored.data) }));
+    if (this.#stop) this.#review();
   }
 
   #read({ id, base, words, sent, known }: JsonObject): Edit<Fields> {

@@ -1,6 +1,6 @@
 import { isJsonObject } from '../../../src/values/json.ts';
 import { badRequest, type Json, Refusal } from '../../core/area.ts';
-import { readText, wholeOf } from '../../core/read-fields.ts';
+import { readText, readTrimmed, wholeOf } from '../../core/read-fields.ts';
 import { isLonger, textsOf, trimmed } from '../../core/values.ts';
 import { buttonPresets, cardLayouts, cardThemes, themeOf } from '../looks.ts';
 import { type CardStyle, freeStyle } from '../member-looks.ts';
@@ -124,8 +124,8 @@ const savers: Readonly<Record<string, (change: Change) => void>> = {
   share: ({ page, body }) => {
     const share = mapOf(body.share);
     page.share = {
-      title: readText({ ...page.share, ...share }, 'title', '分享标题', 60).trim(),
-      description: readText({ ...page.share, ...share }, 'description', '分享描述', 140).trim(),
+      title: readTrimmed({ ...page.share, ...share }, 'title', '分享标题', 60),
+      description: readTrimmed({ ...page.share, ...share }, 'description', '分享描述', 140),
     };
   },
 };

@@ -8,16 +8,23 @@ import css from './image-wall.module.css';
 
 const wanted = 21;
 const rows = [0, 1, 2];
-/** A row repeats after seven tiles; the other seven fill the width while the first ones slide out. */
-const tiles = Array.from({ length: 14 }, (_, index) => index);
 /** Pixels per second of each row. */
 const speeds = [23, 20, 25].map((speed) => speed * 1.2);
 const tileStep = 74 + 10;
+/** A row repeats after so many tiles. */
+const round = 7;
+
+/** One round slides out, while the others fill the width: a fifth more than there is, as rows begin beside the screen. */
+function tilesFor(width: number): readonly number[] {
+  const filling = Math.ceil((width * 1.2) / (tileStep * round));
+  return Array.from({ length: round * (1 + filling) }, (_, index) => index);
+}
 
 /** Random works from the service drift slowly behind the head of the sign-in pages. */
 export function AuthImageWall() {
   const { api, deps, lowDataMode } = useAppScope();
   const [images, setImages] = useState<readonly URL[]>([]);
+  const [tiles] = useState(() => tilesFor(Math.max(screen.width, screen.height)));
   useEffect(() => {
     let isShown = true;
     fetchRandomImageUrls(api, wanted, { random: deps.random, lowDataMode: lowDataMode.value }).then(
@@ -38,11 +45,13 @@ export function AuthImageWall() {
           <div
             key={row}
             class={`${css.row} ${images.length > 0 ? css.moving : ''}`}
-            style={{ animationDuration: `${(tileStep * 7) / (speeds[row] ?? 24)}s` }}
+            style={{ animationDuration: `${(tileStep * round) / (speeds[row] ?? 24)}s` }}
           >
             {tiles.map((tile) => (
               <span key={tile} class={css.tile}>
-                {images.length > 0 && <WallPicture url={images[(row * 7 + (tile % 7)) % images.length]!} />}
+                {images.length > 0 && (
+                  <WallPicture url={images[(row * round + (tile % round)) % images.length]!} />
+                )}
               </span>
             ))}
           </div>

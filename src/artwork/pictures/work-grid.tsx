@@ -19,7 +19,7 @@ interface ImageCardGridProps {
   readonly testId?: string;
 }
 
-/** Works in two columns, each tile following its own work. */
+/** Works in columns, each tile following its own work. */
 export function ImageCardGrid({ works, onOpen, testId = 'card-grid', ...marks }: ImageCardGridProps) {
   const { selectedIds } = marks;
   return (

@@ -44,6 +44,7 @@ export class ImageViewerState extends ScreenState {
   readonly row = new PictureRow({
     has: (step) => this.idBeside(step) !== '',
     turn: (step) => this.goTo(step),
+    turnsBySpeedAlone: true,
   });
 
   constructor(app: ViewerApp, list: ViewedList, onClose: () => void) {

@@ -5,9 +5,13 @@ import { PictureRow } from './picture-row.ts';
 const resting = { offset: 0, placement: { scale: 1, x: 0, y: 0 } };
 
 /** A row in the middle of a long list, on a stage of 400 × 800 with a picture of 4:3. */
-function openRow() {
+function openRow(turnsBySpeedAlone = false) {
   const turned: number[] = [];
-  const row = new PictureRow({ has: (step) => step === 1, turn: (step) => turned.push(step) });
+  const row = new PictureRow({
+    has: (step) => step === 1,
+    turn: (step) => turned.push(step),
+    turnsBySpeedAlone,
+  });
   row.zoom.layOut({ width: 400, height: 800 }, { width: 4000, height: 3000 });
   let time = 0;
   /** Fingers by their middle and span, 10 ms apart; the last place is where all leave. */
@@ -31,18 +35,24 @@ test.each([
   ['a flick to the left goes on', [300, 280, 260], 5, [1]],
   ['a slow look does not', [300, 299, 298, 297, 296, 295, 294, 293, 292, 291, 290], 5, []],
   ['nor does a finger that rests before it leaves', [300, 200, 100], 200, []],
-  [
-    'nor one that throws the picture back',
-    [300, 200, 100, 110, 120, 130, 140, 150, 160, 170, 180, 190],
-    5,
-    [],
-  ],
+  ['unless the picture is past the middle by then', [350, 200, 100], 200, [1]],
+  ['nor one that throws the picture back', [390, 200, 20, 30, 40, 50, 60, 70, 80, 90, 100, 110], 5, []],
   ['nor is there anything before the first one', [100, 200, 300], 5, []],
 ])('%s', (_, way, restMs, expected) => {
   const { row, turned, touch, leave } = openRow();
   touch(...way.map((x) => [x, 400] as const));
   leave(restMs);
   expect([turned, row.swipe.offset.value]).toEqual([expected, 0]);
+});
+
+test('a picture past the middle stays when the touch is cancelled, and where only speed counts', () => {
+  const { row, turned, touch } = openRow();
+  touch([390, 400], [200, 400], [20, 400]);
+  row.end();
+  const bySpeed = openRow(true);
+  bySpeed.touch([390, 400], [200, 400], [20, 400]);
+  bySpeed.leave(200);
+  expect([turned, bySpeed.turned]).toEqual([[], []]);
 });
 
 test('the row follows the finger, unwillingly where it ends', () => {

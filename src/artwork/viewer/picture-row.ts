@@ -10,6 +10,11 @@ export interface DrawnRow {
   readonly placement: Placement;
 }
 
+interface RowOptions extends RowNeighbours {
+  /** Otherwise a finger also turns the row by letting go of a picture that is past the middle. */
+  readonly turnsBySpeedAlone?: boolean;
+}
+
 /** How each arrow key moves the picture: the other way, as the key stands for the direction of the view. */
 const keyMoves: Readonly<Record<string, Point>> = {
   ArrowLeft: { x: 0.4, y: 0 },
@@ -27,9 +32,12 @@ export class PictureRow {
   readonly zoom: PictureZoom;
   readonly swipe: RowSwipe;
   readonly #speed = new FingerSpeed();
+  readonly #turnsBySpeedAlone: boolean;
   #isSwipe = false;
 
-  constructor({ has, turn }: RowNeighbours, largestScale?: number, leastScale?: number) {
+  constructor(options: RowOptions, largestScale?: number, leastScale?: number) {
+    const { has, turn, turnsBySpeedAlone = false } = options;
+    this.#turnsBySpeedAlone = turnsBySpeedAlone;
     this.zoom = new PictureZoom(largestScale, leastScale);
     this.swipe = new RowSwipe({
       has,
@@ -61,7 +69,8 @@ export class PictureRow {
   /** Without `time` the browser has cancelled the touch. */
   end(time?: number): void {
     const speed = time === undefined ? { x: 0, y: 0 } : this.#speed.at(time);
-    if (this.#isSwipe) this.swipe.end(speed.x);
+    const canTurnSlowly = time !== undefined && !this.#turnsBySpeedAlone;
+    if (this.#isSwipe) this.swipe.end(speed.x, canTurnSlowly ? this.zoom.stageWidth / 2 : undefined);
     else this.zoom.slide(speed);
   }
 

@@ -44,6 +44,10 @@ export class PictureZoom {
     this.#leastScale = leastScale;
   }
 
+  get stageWidth(): number {
+    return this.#stage.width;
+  }
+
   /** `picture` counts for its proportions alone; one that is not known yet fills the stage. */
   layOut(stage: PictureSize, picture: PictureSize = stage): void {
     // The stage is hidden.

@@ -9,10 +9,10 @@ export interface RowNeighbours {
 }
 
 const slop = 8;
-/** Pixels per millisecond. After a slower swipe the row goes back to the same picture. */
+/** Pixels per millisecond. After a slower swipe it counts how far the row has come. */
 const leastSpeed = 0.2;
 
-/** A row of pictures that follows a finger sideways. It goes on by one when the finger leaves with some speed. */
+/** A row of pictures that follows a finger sideways, and may go on by one when that leaves. */
 export class RowSwipe {
   readonly #row: RowNeighbours;
   readonly #offset = signal(0);
@@ -46,13 +46,14 @@ export class RowSwipe {
     this.#hold(this.#row.has(offset < 0 ? 1 : -1) ? offset : offset * 0.3);
   }
 
-  /** Without a speed the row goes back to its place. */
-  end(speed = 0): void {
+  /** A slow finger turns the row only once that has come further than `leastWay`. */
+  end(speed = 0, leastWay = Number.POSITIVE_INFINITY): void {
     const offset = this.#offset.peek();
     this.#offset.value = 0;
     this.#isHeld.value = false;
     // A flick back towards the picture's place means to stay.
-    if (Math.abs(speed) > leastSpeed && offset * speed > 0) this.turn(speed < 0 ? 1 : -1);
+    const turns = Math.abs(speed) > leastSpeed ? offset * speed > 0 : Math.abs(offset) > leastWay;
+    if (turns) this.turn(offset < 0 ? 1 : -1);
   }
 
   /** Does nothing at the end of the row. */

@@ -6,7 +6,8 @@ import { LayerHost } from '../../ui/layers/layers.tsx';
 import { dragFinger, showView } from '../../ui/layers/show-view.ts';
 import { AvailabilityPage } from './availability-page.tsx';
 
-test('a finger that rests on a day begins a stretch, and a tap ends it', async () => {
+/** With one day in sight. */
+async function showDays(height = '100%') {
   const { app } = await testApp(() => ({
     json: { ok: true, range: { start: '2026-05-01', end: '2026-05-31' } },
   }));
@@ -19,13 +20,26 @@ test('a finger that rests on a day begins a stretch, and a tap ends it', async (
       </LayerHost>
     </AppScopeContext.Provider>,
   );
-  place.style.cssText = 'position: fixed; inset: 0';
+  place.style.cssText = `position: fixed; inset: 0; height: ${height}`;
   const day = page.getByTestId('av-day-2026-05-12');
   await expect.element(day).toBeVisible();
   day.element().scrollIntoView({ block: 'center' });
+  return day;
+}
+
+test('a finger that rests on a day begins a stretch, and a tap ends it', async () => {
+  const day = await showDays();
   const { x, y } = day.element().getBoundingClientRect();
   await dragFinger([x + 10, y + 10], [x + 10, y + 10], 700);
   await expect.element(page.getByText('已选 1 天')).toBeVisible();
   await userEvent.click(page.getByTestId('av-day-2026-05-14'));
   await expect.element(page.getByText('已选 3 天')).toBeVisible();
+});
+
+test('over the keyboard of a phone held sideways the fields take taps, not the button below them', async () => {
+  const day = await showDays('180px');
+  await userEvent.click(day);
+  const city = page.getByTestId('av-city');
+  await userEvent.click(city);
+  await expect.element(city).toHaveFocus();
 });

@@ -4,7 +4,7 @@ import { FormDraft } from '../../state/form-draft.ts';
 import { isSameValue } from '../../state/merge-rows.ts';
 import { generalFailure } from '../../state/page-state.ts';
 import { bring, type Edit, type Fault, type RecordRules, saveEdit } from '../../state/saving/edit.ts';
-import { noteSave, savesEnded } from '../../state/saving/saves-under-way.ts';
+import { isBeingSaved, noteSave, savesEnded } from '../../state/saving/saves-under-way.ts';
 import { handleMiniAppApiError, recoverInForm } from '../../state/screen-recovery.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
 import { dayKeyYmd } from '../../values/days.ts';
@@ -114,6 +114,10 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
     return this.id === undefined;
   }
 
+  override get isUnsaved(): boolean {
+    return !this.#draft.isKept;
+  }
+
   get offersDraft(): boolean {
     return this.#draft.offered.value !== undefined;
   }
@@ -147,8 +151,12 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
     try {
       const loaded = await this.newest('record', async (signal) => {
         const { id } = this.#ground.peek();
-        await savesEnded(this.#app.api, this.#record.kind, [id]);
-        const [record] = await Promise.all([this.fetchShown(id, signal), this.#draft.find()]);
+        const { api } = this.#app;
+        const { kind } = this.#record;
+        // On a bad line a new one may go out for long: the next can be typed meanwhile. Drafts are offered after that.
+        const isNext = isFirst && id === undefined && isBeingSaved(api, kind, id);
+        if (!isNext) await savesEnded(api, kind, [id]);
+        const [record] = await Promise.all([this.fetchShown(id, signal), isNext || this.#draft.find()]);
         return record;
       });
       if (!loaded) return;
@@ -258,7 +266,8 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
       list: async (sent) =>
         (await this.fetchList(sent)).map((record) => ({
           id: jsonIntOr(record[idKey], 0),
-          fields: format.read(record),
+          // What the list leaves out, such as a note, counts as it was sent.
+          fields: format.read({ ...format.bodyOf(sent), ...record }),
         })),
       read: async (id) => format.read(await this.fetchRecord(id)),
       write: async (id, words) => {

@@ -27,7 +27,9 @@ async function openService() {
   const service = { events, answerSave: undefined as (() => Promise<TestAnswer>) | undefined };
   const { app, phone, recovered } = await testApp(({ method, url, json }) => {
     const id = Number(url.pathname.split('/')[4] ?? 0);
-    if (url.pathname.endsWith('/home')) return { json: { ok: true, events: [...events.values()] } };
+    // The list tells what its page shows.
+    const listed = () => [...events.values()].map(({ note: _, ...event }) => event);
+    if (url.pathname.endsWith('/home')) return { json: { ok: true, events: listed() } };
     if (method === 'DELETE') return { json: { ok: events.delete(id) } };
     if (method === 'GET') return { json: { ok: true, event: events.get(id) } };
     const event = { ...(json as JsonObject), event_id: id || 10 + events.size, updated_at: 'v2' };
@@ -142,9 +144,11 @@ test('words typed after a lost answer are offered next time, around what was cha
   expect(editor.errorText.value).toContain('网络');
   service.events.set(4, { ...service.events.get(4), city: '上海', updated_at: 'v3' });
   editor.change('note', '三号馆门口');
+  editor.change('title', 'Comic ');
   tellLedgerChanged();
   await vi.advanceTimersByTimeAsync(1000);
-  expect([editor.typed.value.note, editor.typed.value.city]).toEqual(['三号馆门口', '上海']);
+  // The next word needs the space before it.
+  expect(editor.typed.value).toMatchObject({ note: '三号馆门口', city: '上海', title: 'Comic ' });
   editor.close();
   service.events.set(4, { ...service.events.get(4), city: '苏州', updated_at: 'v4' });
   const again = await open({ eventId: 4 });
@@ -157,6 +161,7 @@ test('an event whose answer was lost is not added twice, not even after the app 
   const { open, service, phone } = await openService();
   const editor = await open();
   editor.change('title', '夏日祭');
+  editor.change('note', '三号馆');
   service.answerSave = async () => ({ fault: 'socket' });
   expect(await editor.save()).toBeUndefined();
   expect(editor.errorText.value).toContain('网络');
@@ -168,7 +173,7 @@ test('an event whose answer was lost is not added twice, not even after the app 
   again.change('city', '杭州');
   expect(await again.save()).toBe(11);
   expect(phone.requests.filter(({ method }) => method === 'POST')).toHaveLength(1);
-  expect(service.events.get(11)).toMatchObject({ title: '夏日祭', city: '杭州' });
+  expect(service.events.get(11)).toMatchObject({ title: '夏日祭', city: '杭州', note: '三号馆' });
 });
 
 test('an event that its answer leaves out is saved, also when it cannot be read after that', async () => {

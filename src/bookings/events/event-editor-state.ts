@@ -44,8 +44,9 @@ export class EventEditorState extends RecordEditorState<EventRecord> {
   }
 
   protected fill(event: EventRecord): void {
-    // Filling in an equal one would delete a space that was just typed.
-    if (!isSameValue(event, this.record.peek())) this.#typed.value = event;
+    const shown = this.record.peek();
+    // Texts that stay the same keep a space that was just typed.
+    if (!isSameValue(event, shown)) this.#typed.value = mergeChanges(event, shown, this.#typed.peek());
   }
 
   protected get nameOfNewDraft(): string {

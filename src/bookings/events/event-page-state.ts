@@ -9,7 +9,7 @@ import { LedgerPageState, type LedgerScope } from '../frame/ledger-page-state.ts
 import { EventsApi, type EventWithOrders } from './events-api.ts';
 
 /** The day last chosen on each event's page. */
-const dayFiltersOf = perUser(() => new Map<number, string>());
+const rememberedEventDayFilters = perUser(() => new Map<number, string>());
 
 /** One event with its orders, some of which may be ticked to change their status together. */
 export class BookingEventPageState extends LedgerPageState<EventWithOrders> {
@@ -70,7 +70,7 @@ export class BookingEventPageState extends LedgerPageState<EventWithOrders> {
     super(app);
     this.eventId = eventId;
     this.#api = new EventsApi(app.api);
-    this.#dayFilters = dayFiltersOf(app);
+    this.#dayFilters = rememberedEventDayFilters(app);
     this.#dayFilter.value = this.#dayFilters.get(eventId) ?? 'all';
   }
 

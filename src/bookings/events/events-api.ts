@@ -92,7 +92,7 @@ export class EventsApi {
     return (await this.#fetchEventPage(eventId, today, signal)).event;
   }
 
-  /** The events that are not archived, with all their fields. */
+  /** The events that are not archived, as the ledger's first page lists them. */
   async fetchEventRecords(today: string): Promise<JsonObject[]> {
     return asJsonMapList((await this.#fetchHome(today)).events);
   }

@@ -93,8 +93,9 @@ async function openBadLine(roll: () => number) {
     await saved();
     book.set(id, { ...book.get(id), ...change });
   };
-  /** The user restores and saves every draft that is offered. */
+  /** The user restores and saves every draft that is offered, once nothing goes out any more. */
   const saveOffered = async (route?: OrderRoute) => {
+    await saved();
     for (let isOffered = true; isOffered; ) {
       const editor = await open(route);
       isOffered = editor.offersDraft;

@@ -634,6 +634,24 @@ test('words that are restored on a full phone stay where they were', async () =>
   expect((await open()).offersDraft).toBe(true);
 });
 
+test('words that a full phone does not store count as unsaved, until they are stored or saved', async () => {
+  const { open, phone } = await openLedger();
+  const editor = await open();
+  const isAskedAfter = async (note: string) => {
+    editor.form.change('note', note);
+    await vi.advanceTimersByTimeAsync(500);
+    return editor.isUnsaved;
+  };
+  const full = vi.spyOn(phone.storage, 'write').mockRejectedValue(new Error('The disk is full.'));
+  expect(await isAskedAfter('带伞')).toBe(true);
+  full.mockRestore();
+  expect(await isAskedAfter('带两把伞')).toBe(false);
+  vi.spyOn(phone.storage, 'write').mockRejectedValue(new Error('The disk is full.'));
+  expect(await isAskedAfter('带三把伞')).toBe(true);
+  await editor.save();
+  expect(editor.isUnsaved).toBe(false);
+});
+
 test('a draft that replaces an order whose answer was lost does not go over it', async () => {
   const { open, ledger } = await openLedger();
   const left = await open();
@@ -916,6 +934,25 @@ test('an order opened again while its save is under way holds what was saved', a
   arrival.resolve();
   await saving;
   expect((await second).form.all.value.status).toBe(2);
+});
+
+test('the next client can be typed while an order goes out, and is offered it once that has failed', async () => {
+  const { ledger, open } = await openLedger();
+  const arrival = deferred<void>();
+  ledger.delaySave = arrival.promise;
+  const first = await open();
+  first.form.change('client_cn', '甲');
+  const saving = first.save();
+  first.close();
+  const next = await open();
+  next.form.change('client_cn', '乙');
+  await vi.advanceTimersByTimeAsync(500);
+  expect(next.offersDraft).toBe(false);
+  ledger.answerSave = async () => ({ fault: 'socket' });
+  arrival.resolve();
+  await saving;
+  await vi.advanceTimersByTimeAsync(500);
+  expect([next.draftName, next.form.all.value.client_cn]).toEqual(['甲', '乙']);
 });
 
 test('deleting drops the draft and returns to the event', async () => {

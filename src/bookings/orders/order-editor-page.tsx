@@ -1,6 +1,7 @@
 import type { RefObject } from 'preact';
 import { useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
+import { mayReplaceInput } from '../../state/form-state.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
 import { DraftRestoreBar } from '../../ui/inputs/form-rows.tsx';
@@ -101,6 +102,9 @@ function BottomBar({ state, fields }: PartProps) {
     });
     if (isMeant) await state.deleteOrder();
   };
+  const leave = async () => {
+    if (await mayReplaceInput(state)) state.leave();
+  };
   const save = async () => {
     await state.save();
     // The refused field may be out of sight.
@@ -127,7 +131,7 @@ function BottomBar({ state, fields }: PartProps) {
           />
         )}
         <span class={css.gap} />
-        <ActionPillButton label="返回" compact onTap={() => state.leave()} />
+        <ActionPillButton label="返回" compact onTap={() => void leave()} />
         <ActionPillButton
           label={doing === 'saving' ? '正在保存…' : '保存'}
           primary

@@ -97,7 +97,10 @@ test('who comes back to an open order finds what was changed elsewhere, around w
 test('a refused field comes into view', async () => {
   await showOrder();
   await userEvent.fill(page.getByLabelText('张数'), '4-6');
-  page.getByLabelText('备注').element().scrollIntoView();
+  // The last section is drawn after the first frame.
+  const note = page.getByLabelText('备注');
+  await expect.element(note).toBeInTheDocument();
+  note.element().scrollIntoView();
   await expect.element(page.getByLabelText('张数')).not.toBeInViewport();
   await userEvent.click(page.getByTestId('bk-order-save'));
   await expect.element(page.getByLabelText('张数')).toBeInViewport();

@@ -139,7 +139,7 @@ function Steps({ state }: { state: AutoScheduleState }) {
       </section>
       <section class={css.step} data-testid="as-step-guests">
         <h3 class={css.stepTitle}>2. 客人可接受的时段</h3>
-        <GuestsStep plan={state.plan} />
+        <GuestsStep plan={state.plan} guests={state.guests.value} />
       </section>
       <SaveLine state={state} />
     </>

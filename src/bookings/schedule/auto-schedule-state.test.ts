@@ -262,6 +262,7 @@ test('an arrangement stays whatever is planned for guests who are no longer ther
   // A guest who is cancelled while the sheet is open is gone from the service's plan.
   service.orders = orders.filter(({ id }) => id !== 2);
   bookings.value = service.orders;
+  expect(state.guests.value.map(({ key }) => key)).toEqual(['1']);
   await state.runPreview();
   stored.set(days[0]!, { slots, choices: { 1: [0, 1] } });
   await state.comeBack();
@@ -342,8 +343,12 @@ test('a template whose answer was lost is kept once, also beside one that looks 
   expect(state.templates.value).toEqual([1, 2].map((id) => readTemplate(template(id))));
 });
 
-test('an order that another phone adds while the sheet is open has its name too', async () => {
+test('who books on another phone while the sheet is open stands in it, and takes part once ticked', async () => {
   const { state, bookings } = await openSheet();
   bookings.value = [...orders, readListedOrder({ booking_id: 5, date: days[0], client_cn: '阿狸' })];
   expect([1, 2, 5].map((id) => state.clientNameForBooking(id))).toEqual(['小白', '（未填 CN）', '阿狸']);
+  const added = state.guests.value.at(-1)!;
+  expect([added.order.id, Object.keys(state.plan.choices)]).toEqual([5, ['1', '2']]);
+  state.plan.include(added, true);
+  expect(state.plan.choices).toMatchObject({ 5: [0, 1] });
 });

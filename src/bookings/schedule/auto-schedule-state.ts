@@ -79,12 +79,21 @@ export class AutoScheduleState extends ScreenState {
   });
 
   readonly canPreview = computed(
-    () => !this.#loading.value && this.plan.slots.value.length > 0 && this.plan.hasGuests.value,
+    () =>
+      !this.#loading.value &&
+      this.plan.slots.value.length > 0 &&
+      this.guests.value.some(({ included }) => included.value),
   );
 
   get ordersForDay(): readonly ListedOrder[] {
     return this.#ofDay(this.#options.bookings.value);
   }
+
+  /** Who comes on this day. The plan keeps the picks of those whom another phone has cancelled or moved since. */
+  readonly guests = computed(() => {
+    const coming = new Set(this.ordersForDay.map(({ id }) => String(id)));
+    return this.plan.guests.value.filter(({ key }) => coming.has(key));
+  });
 
   /** Orders on the selected day, and those without a date. */
   #ofDay(orders: readonly ListedOrder[]): readonly ListedOrder[] {
@@ -185,6 +194,7 @@ export class AutoScheduleState extends ScreenState {
 
   #followOrders(orders: readonly ListedOrder[]): void {
     this.plan.showOrders(orders);
+    if (!this.#loading.peek()) this.plan.addGuests(this.#ofDay(orders));
     const preview = this.#preview.peek();
     if (preview && !this.#isFor(preview, orders)) this.#dropPreview();
   }

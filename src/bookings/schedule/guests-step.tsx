@@ -11,10 +11,14 @@ import type { SlotPlan } from './slot-plan.ts';
 /** How many guests a tall phone shows. */
 const firstScreen = 4;
 
+interface GuestsStepProps {
+  readonly plan: SlotPlan;
+  readonly guests: readonly GuestChoice[];
+}
+
 /** Who takes part, and which slots suit. A tap redraws one guest alone. */
-export function GuestsStep({ plan }: { plan: SlotPlan }) {
+export function GuestsStep({ plan, guests }: GuestsStepProps) {
   const list = useRef<HTMLDivElement>(null);
-  const guests = plan.guests.value;
   // Guesses the height of boxes out of sight, with about four slots to a line. It is set on each box: an
   // inherited value would make the browser restyle every slot. After a tap that adds a slot it is set later,
   // not to delay that.

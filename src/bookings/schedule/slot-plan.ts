@@ -3,7 +3,7 @@ import { parseClockMinutes } from '../../values/hours.ts';
 import { parseCount } from '../../values/typed-count.ts';
 import type { ListedOrder } from '../common/listed-order.ts';
 import { allSlots, type ClockSlot, nextSlot, slotRun, slotsAreValid } from './clock-slots.ts';
-import type { GuestChoice } from './guest-choice.ts';
+import { GuestChoice } from './guest-choice.ts';
 
 export const slotLengths: readonly number[] = [10, 15, 20, 30, 45, 60];
 const mostSlotsAtOnce = 60;
@@ -27,7 +27,6 @@ export class SlotPlan {
 
   readonly slotCount = computed(() => this.#slots.value.length);
   readonly slotsAreValid = computed(() => slotsAreValid(this.#slots.value));
-  readonly hasGuests = computed(() => this.#guests.value.some((guest) => guest.included.value));
 
   /** `onEdit` runs after each change of the slots or choices. */
   constructor(onEdit: () => void) {
@@ -56,6 +55,16 @@ export class SlotPlan {
     batch(() => {
       for (const order of orders) guests.get(String(order.id))?.showOrder(order);
     });
+  }
+
+  /** Adds those who came to the day since it was opened. They take part once the user ticks them. */
+  addGuests(orders: readonly ListedOrder[]): void {
+    const guests = this.#guests.peek();
+    const known = new Set(guests.map(({ key }) => key));
+    const added = orders.filter(({ id }) => !known.has(String(id)));
+    if (added.length === 0) return;
+    const everySlot = allSlots(this.#slots.peek().length);
+    this.#guests.value = [...guests, ...added.map((order) => new GuestChoice(order, false, everySlot))];
   }
 
   #edit(change: () => void): void {

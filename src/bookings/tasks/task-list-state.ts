@@ -9,7 +9,8 @@ import { LedgerPageState, type LedgerScope } from '../frame/ledger-page-state.ts
 import type { Task, TaskKind, TaskList } from './task.ts';
 import { TasksApi } from './tasks-api.ts';
 
-const filtersOf = perUser(() => ({ kind: signal(''), event: signal('') }));
+const taskKindFilter = perUser(() => signal(''));
+const taskEventFilter = perUser(() => signal(''));
 
 /** The filter value for orders that belong to no event. */
 export const withoutEvent = '0';
@@ -46,11 +47,10 @@ export class TaskListState extends LedgerPageState<TaskList> {
   constructor(app: LedgerScope & Pick<AppScope, 'session'>) {
     super(app);
     this.#api = new TasksApi(app.api);
-    const { kind, event } = filtersOf(app);
-    this.#kindFilter = kind;
-    this.kindFilter = kind;
-    this.#eventFilter = event;
-    this.eventFilter = event;
+    this.#kindFilter = taskKindFilter(app);
+    this.kindFilter = this.#kindFilter;
+    this.#eventFilter = taskEventFilter(app);
+    this.eventFilter = this.#eventFilter;
   }
 
   protected async fetch(closed: AbortSignal): Promise<TaskList> {

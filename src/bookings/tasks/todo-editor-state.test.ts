@@ -36,13 +36,9 @@ test('a new to-do is sent once, however often one taps, and also when its answer
   const { state, saves } = await openEditor(undefined, ({ method, json }) => {
     if (method === 'GET') return { json: { ok: true, groups: [{ items: [...todos, alike] }] } };
     if (method === 'PUT') return { json: { ok: true } };
-    todos.push({
-      ...(json as JsonObject),
-      kind: 'todo',
-      todo_id: 8,
-      due_date: '2026-05-04',
-      due_time: '18:00',
-    });
+    // The list says nothing of an order where none is linked.
+    const { title, note } = json as JsonObject;
+    todos.push({ kind: 'todo', todo_id: 8, title, note, due_date: '2026-05-04', due_time: '18:00' });
     return { status: 502, json: {} };
   });
   expect([await state.save(), state.errorText.value]).toEqual([false, '请填写标题。']);
@@ -51,11 +47,22 @@ test('a new to-do is sent once, however often one taps, and also when its answer
   expect(await Promise.all([state.save(), state.save()])).toEqual([false, false]);
   state.note.value = '两卷';
   expect(await state.save()).toBe(true);
-  const body = { title: '买胶带', note: '', due_at: '2026-05-04T18:00', booking_id: null };
+  const told = { title: '买胶带', note: '', due_at: '2026-05-04T18:00' };
   expect(saves()).toEqual([
-    ['POST', path, body],
-    ['PUT', `${path}/8`, { ...body, note: '两卷' }],
+    ['POST', path, { ...told, booking_id: null }],
+    ['PUT', `${path}/8`, { ...told, note: '两卷' }],
   ]);
+});
+
+test('what was typed into a to-do that is deleted elsewhere can be saved as a new one', async () => {
+  const { state, saves } = await openEditor({ todo_id: 3, title: '买胶带' }, ({ method }) =>
+    method === 'PUT' ? { status: 404, json: { ok: false } } : { json: { ok: true, groups: [], todo_id: 4 } },
+  );
+  state.note.value = '两卷';
+  expect([await state.save(), state.errorText.value]).toEqual([false, expect.stringContaining('保存会新建')]);
+  expect([state.todoId, await state.save()]).toEqual([undefined, true]);
+  const body = { title: '买胶带', note: '两卷', due_at: null, booking_id: null };
+  expect(saves().at(-1)).toEqual(['POST', path, body]);
 });
 
 test('the other pages load again also when the answer to a deletion was lost', async () => {
@@ -89,8 +96,13 @@ test.each([
       booking: { booking_id: 7 },
     },
   ],
+  [
+    'a service that tells the seconds too',
+    { todo_id: 3, title: '旧 ', note: 'n', due_at: '2026-05-02T09:05:00', booking_id: 7 },
+  ],
 ])('renaming a to-do from %s keeps its time, link and note', async (_, item) => {
   const { state, saves } = await openEditor(item);
+  expect(state.isUnsaved).toBe(false);
   state.title.value = '新';
   await state.save();
   const body = { title: '新', note: 'n', due_at: '2026-05-02T09:05', booking_id: 7 };

@@ -1,4 +1,5 @@
 import { batch, type ReadonlySignal, signal } from '@preact/signals';
+import { ApiError } from '../../net/api-error.ts';
 import { hasChanges, mergeChanges } from '../../state/merge-changes.ts';
 import { type Edit, joinFields, saveEdit } from '../../state/saving/edit.ts';
 import { recoverInForm } from '../../state/screen-recovery.ts';
@@ -27,12 +28,18 @@ interface TodoEditorOptions {
 /** What the list that opened the form did not tell is `undefined`, until the user fills it in. */
 type TodoFields = Omit<ListedTodo, 'id' | 'order'>;
 
-const fieldsOf = ({ title, note, dueAt, orderId }: ListedTodo): TodoFields => ({
-  title,
-  note,
-  dueAt,
-  orderId,
+/** As the form gives them back while nothing is changed: without blanks around the title, and without seconds. */
+const fieldsOf = (todo: ListedTodo): TodoFields => ({
+  title: todo.title.trim(),
+  note: todo.note,
+  dueAt: todo.dueAt && dueAt(dueDay(todo), dueTime(todo)),
+  orderId: todo.orderId,
 });
+
+const emptyTodo: TodoFields = { title: '', note: '', dueAt: null, orderId: null };
+
+const toldOf = (todo: TodoFields): Partial<TodoFields> =>
+  Object.fromEntries(Object.entries(todo).filter(([, value]) => value !== undefined));
 
 /** One to-do while it is written: a title, and if wanted a day, a time, an order and a note. */
 export class TodoEditorState extends ScreenState {
@@ -50,6 +57,7 @@ export class TodoEditorState extends ScreenState {
   readonly bookingOptions: ReadonlySignal<readonly ListedOrder[]> = this.#bookingOptions;
   #hasChoices = false;
   readonly #options: TodoEditorOptions;
+  #todoId: number | undefined;
   /** What was typed into this. */
   #ground: Omit<Edit<TodoFields>, 'words'>;
 
@@ -57,9 +65,8 @@ export class TodoEditorState extends ScreenState {
     super();
     const { todo } = options;
     this.#options = options;
-    const base = todo
-      ? fieldsOf(todo)
-      : { title: '', note: '', dueAt: options.initialDay || null, orderId: null };
+    const base = todo ? fieldsOf(todo) : { ...emptyTodo, dueAt: options.initialDay || null };
+    this.#todoId = todo?.id;
     this.#ground = { id: todo?.id, base };
     this.#fill(base);
     if (todo?.order) this.#bookingOptions.value = [todo.order];
@@ -67,7 +74,7 @@ export class TodoEditorState extends ScreenState {
 
   /** `undefined` for a new one. */
   get todoId(): number | undefined {
-    return this.#options.todo?.id;
+    return this.#todoId;
   }
 
   override get isUnsaved(): boolean {
@@ -127,8 +134,19 @@ export class TodoEditorState extends ScreenState {
     if (!this.title.value.trim()) return this.#refuse('请填写标题。', this.title);
     if (this.#dueTime.value && !this.#dueDay.value) return this.#refuse('填了时间也要选日期。', this.dueDay);
     const typed = { ...this.#ground, words: this.#fields };
-    return this.#write(() => this.#send(typed), typed.id === undefined ? '已加到我的任务' : '已保存');
+    return this.#write(
+      () => this.#send(typed).catch(this.#beginAnew),
+      typed.id === undefined ? '已加到我的任务' : '已保存',
+    );
   }
+
+  /** What was typed into a to-do that is deleted elsewhere stays, as a new one. */
+  readonly #beginAnew = (error: unknown): never => {
+    if (!(error instanceof ApiError && error.isGone)) throw error;
+    this.#todoId = undefined;
+    this.#ground = { base: emptyTodo };
+    throw new ApiError(error.status, error.code, '这一条已删除。填写的内容还在，保存会新建。');
+  };
 
   #send(typed: Edit<TodoFields>): Promise<void> {
     const { tasks, today } = this.#options;
@@ -141,7 +159,9 @@ export class TodoEditorState extends ScreenState {
       join: joinFields,
       bodyOf: writeTodo,
       marksOf: ({ title }) => [title],
-      list: fetchTodos,
+      // What the list leaves out, such as an order where none is linked, counts as it was sent.
+      list: async (sent) =>
+        (await fetchTodos()).map(({ id, fields }) => ({ id, fields: { ...sent, ...toldOf(fields) } })),
       read: async (id) => (await fetchTodos()).find((todo) => todo.id === id)?.fields,
       write: (id, fields) => tasks.saveTodo(id, writeTodo(fields)),
       keep: ({ words, ...ground }, shown) => {

@@ -73,6 +73,21 @@ test('in a collage a tap selects a cell, a drag swaps two, and the selected one 
   expect(now()).toMatchObject({ selectedCell: -1, cells: [0, 1] });
 });
 
+test('the wheel zooms the selected picture of a collage, else the page scrolls', async () => {
+  const { editor } = await testEditor(3);
+  const { collage, gestures } = editor;
+  collage.setTemplate('r11_4');
+  const zooms = () => collage.arrangement.peek().transforms.map(({ zoom }) => zoom);
+  expect(gestures.wheel(2, { x: 50, y: 50 })).toBe(false);
+  collage.selectCell(0);
+  expect(gestures.wheel(0.5, { x: 50, y: 50 })).toBe(false);
+  expect(gestures.wheel(2, { x: 300, y: 50 })).toBe(false);
+  expect([gestures.wheel(2, { x: 50, y: 50 }), zooms()]).toEqual([true, [2, 1, 1, 1]]);
+  editor.selectPanel('mask');
+  await ready(editor);
+  expect(gestures.wheel(2, { x: 50, y: 50 })).toBe(false);
+});
+
 test('a cut line is caught by a thumb beside it, and stays where it was put', async () => {
   const { editor } = await testEditor();
   editor.selectPanel('slice');
@@ -157,6 +172,13 @@ test('two fingers enlarge a long picture, and undo what the first one has just b
   expect(editor.canvas.size.peek()).toEqual({ width: 200, height: 3040 });
   // The point between the fingers hasn't moved.
   expect(editor.canvas.place.peek()).toEqual({ x: 100, y: expect.closeTo(265 - 4 * 250, 9) });
+
+  // The wheel does the same, and leaves the page to scroll once the picture is whole again.
+  expect(gestures.wheel(0.01, { x: 25, y: 250 })).toBe(true);
+  expect(gestures.wheel(0.01, { x: 25, y: 250 })).toBe(false);
+  expect(gestures.wheel(4, { x: 25, y: 265 })).toBe(true);
+  expect(editor.canvas.size.peek()).toEqual({ width: 200, height: 3040 });
+  expect(editor.canvas.place.peek().y).toBeCloseTo(265 - 4 * 265, 9);
 
   editor.selectPanel('mask');
   await ready(editor);

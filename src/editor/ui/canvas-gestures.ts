@@ -187,9 +187,7 @@ export class CanvasGestures {
       case 'pinch': {
         const [first, second] = this.#pointers.values();
         if (!first || !second) return;
-        const zoom = (now.from.zoom * distanceOf(first, second)) / now.distance;
-        const transform = { ...now.from, zoom: Math.max(1, Math.min(maxZoom, zoom)) };
-        collage.transformCell(now.cell, settlePan(transform, ...this.#cellAndPicture(now.cell)));
+        this.#zoomCell(now.cell, now.from, distanceOf(first, second) / now.distance);
         return;
       }
       case 'pan': {
@@ -221,6 +219,29 @@ export class CanvasGestures {
         if (pointer === now.pointer)
           this.#active.value = { ...now, points: this.#prolong(now.points, points) };
     }
+  }
+
+  /** The mouse's wheel zooms what two fingers would. False when that is as large or as small already. */
+  wheel(factor: number, point: Point): boolean {
+    const { busy, canvas, collage, isLoading, panel } = this.#editor;
+    if (isLoading.peek() || busy.peek() || this.#pointers.size > 0) return false;
+    if (canvas.isZoomable.peek()) {
+      const { x, y } = canvas.place.peek();
+      const before = canvas.zoom.placement.peek().scale;
+      canvas.zoom.zoomBy(factor, { x: point.x + x, y: point.y + y });
+      return canvas.zoom.placement.peek().scale !== before;
+    }
+    if (panel.peek() !== 'collage') return false;
+    const { selectedCell, transforms } = collage.arrangement.peek();
+    const from = transforms[selectedCell];
+    if (!from || isStackLayout(collage.template.peek()) || this.cellAt(point) !== selectedCell) return false;
+    this.#zoomCell(selectedCell, from, factor);
+    return collage.arrangement.peek().transforms[selectedCell]!.zoom !== from.zoom;
+  }
+
+  #zoomCell(cell: number, from: CellTransform, factor: number): void {
+    const transform = { ...from, zoom: Math.max(1, Math.min(maxZoom, from.zoom * factor)) };
+    this.#editor.collage.transformCell(cell, settlePan(transform, ...this.#cellAndPicture(cell)));
   }
 
   /** The fingers' position relative to the page, as the canvas itself moves while zooming. */

@@ -1,9 +1,9 @@
 import type { RefObject } from 'preact';
 import { useLayoutEffect } from 'preact/hooks';
-import type { Point } from '../../ui/touch/follow-grips.ts';
+import { type Point, wheelFactor } from '../../ui/touch/follow-grips.ts';
 import type { CanvasGestures } from './canvas-gestures.ts';
 
-/** Follows each finger that touches the canvas or its surroundings, until it lifts. */
+/** Follows each finger that touches the canvas or its surroundings, until it lifts, and the mouse's wheel. */
 export function useCanvasTouches(
   frame: RefObject<HTMLElement | null>,
   canvas: RefObject<HTMLElement | null>,
@@ -34,7 +34,15 @@ export function useCanvasTouches(
     const hold = (event: TouchEvent) => {
       if (gestures.active.peek() && event.cancelable) event.preventDefault();
     };
+    // Where nothing zooms, the page scrolls, and goes on when the canvas comes under the mouse.
+    const wheel = (event: WheelEvent) => {
+      if (!event.cancelable) return;
+      const { left, top } = canvas.current!.getBoundingClientRect();
+      const point = { x: event.clientX - left, y: event.clientY - top };
+      if (gestures.wheel(wheelFactor(event), point)) event.preventDefault();
+    };
     const undo = new AbortController();
+    element.addEventListener('wheel', wheel, { signal: undo.signal, passive: false });
     element.addEventListener('touchstart', hold, { signal: undo.signal, passive: false });
     element.addEventListener('pointerdown', down, undo);
     element.addEventListener('pointermove', move, undo);

@@ -2,7 +2,7 @@ import { useRef, useState } from 'preact/hooks';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { PathIcon } from '../../ui/look/icons.tsx';
 import { AxisDragListener, AxisDragTracker } from '../../ui/touch/drag-tracking.tsx';
-import { panelShare } from '../tag-filter/filter-drawer.tsx';
+import { panelWidthIn } from '../tag-filter/filter-drawer.tsx';
 import type { FilterDrawerState } from '../tag-filter/filter-drawer-state.ts';
 import css from './filter-side-tab.module.css';
 
@@ -17,7 +17,7 @@ export function FilterSideTab({ drawer, count }: { drawer: FilterDrawerState; co
         tracker={tracker}
         canStart={() => !drawer.isOpen.peek()}
         onUpdate={(way) =>
-          drawer.dragFilterPanel(way, place.current!.parentElement!.clientWidth * panelShare)
+          drawer.dragFilterPanel(way, panelWidthIn(place.current!.parentElement!.clientWidth))
         }
         onEnd={(velocity) => drawer.endFilterPanelDrag(velocity)}
       >

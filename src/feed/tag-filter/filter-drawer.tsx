@@ -5,8 +5,10 @@ import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
 import css from './filter-drawer.module.css';
 import type { FilterDrawerState } from './filter-drawer-state.ts';
 
-/** The panel's width, as a share of the box around it. */
-export const panelShare = 0.86;
+const share = 0.86;
+const mostPixels = 400;
+/** The panel's width in a box of that width, in pixels. */
+export const panelWidthIn = (width: number): number => Math.min(width * share, mostPixels);
 
 interface FilteredScreenProps extends Omit<FilterDrawerProps, 'children'> {
   readonly panel: ComponentChildren;
@@ -59,7 +61,7 @@ function SlidingPanel({ drawer, children, dimTestId = 'filter-dim' }: FilterDraw
         ref={panel}
         class={css.panel}
         style={{
-          width: `${panelShare * 100}%`,
+          width: `min(${share * 100}%, ${mostPixels}px)`,
           ...(isDragged && { translate: `${(progress - 1) * 100}%` }),
         }}
         role="dialog"

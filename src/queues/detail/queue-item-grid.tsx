@@ -1,7 +1,9 @@
+import { useRef } from 'preact/hooks';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { parseHexColorOrInk } from '../../ui/look/colours.ts';
 import { MediaImageView } from '../../ui/pictures/images.tsx';
-import { assignMasonryColumns, tileRatio } from '../../ui/pictures/masonry-columns.ts';
+import { assignMasonryColumns, columnsIn, tileRatio } from '../../ui/pictures/masonry-columns.ts';
+import { useWidth } from '../../ui/pictures/masonry-image-grid.tsx';
 import { NearViewportGate } from '../../ui/pictures/near-viewport-gate.tsx';
 import { HiddenPicture } from '../hidden-picture.tsx';
 import type { QueueItem } from '../reference-queue.ts';
@@ -17,11 +19,13 @@ interface QueueItemGridProps {
 
 const ratioOf = ({ aspectRatio }: QueueItem) => tileRatio(aspectRatio);
 
-/** The pictures of a queue in two columns, numbered, with their tags below them. */
+/** The pictures of a queue in columns, numbered, with their tags below them. */
 export function QueueItemGrid({ items, onTap }: QueueItemGridProps) {
+  const grid = useRef<HTMLDivElement>(null);
+  const columns = columnsIn(useWidth(grid), 2);
   return (
-    <div class={css.columns}>
-      {assignMasonryColumns(items.map(ratioOf), 2).map((indexes, column) => (
+    <div ref={grid} class={css.columns}>
+      {assignMasonryColumns(items.map(ratioOf), columns).map((indexes, column) => (
         <div key={column} class={css.column}>
           {indexes.map((index) => (
             <QueueItemTile key={index} item={items[index]!} number={index + 1} onTap={() => onTap(index)} />

@@ -39,7 +39,7 @@ export function ReferenceQueueDetailScreen({ queueId }: { queueId: number }) {
   const state = useFollowingState(() => new QueueDetailState(app, queueId));
   const reply = state.reply.value;
   return (
-    <MiniAppPageBody testId="rq-detail" onRefresh={() => state.load()}>
+    <MiniAppPageBody ofPictures testId="rq-detail" onRefresh={() => state.load()}>
       {reply ? (
         <Queue reply={reply} state={state} />
       ) : (

@@ -65,7 +65,7 @@ export function ReferenceQueueEditor({ queue, items, onClose }: QueueEditorProps
       }
     >
       <MiniAppPageBody bottom={<Bottom state={state} isOwn={queue.isOwn} />}>
-        <QueueNameField name={state.name} />
+        <QueueNameField name={state.name} faulty={state.isFaulty(state.name)} />
         <p class={css.count}>{countLine(state.items.value.length, queue.itemLimit)}</p>
         <ChipWrap>
           {referenceTypes.map((type) => (

@@ -2,6 +2,7 @@ import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { useFollowingState, useScreenState } from '../../state/use-screen-state.ts';
 import { ActionPillButton, ChipWrap, Pressable } from '../../ui/inputs/buttons.tsx';
+import { InlineMessageBox } from '../../ui/layers/messages.tsx';
 import { useBorrowedFocus } from '../../ui/layers/own-focus.ts';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { ArrivingContent } from '../../ui/pages/arriving-content.tsx';
@@ -76,9 +77,10 @@ function NewQueueForm({ form }: { form: NewQueueState }) {
         <QueueNameField
           name={form.name}
           hint="不超过 20 个字符"
-          fault={form.errorText.value}
+          faulty={form.isFaulty(form.name)}
           onSubmit={() => void form.create()}
         />
+        <InlineMessageBox message={form.errorText.value} testId="rq-name-error" />
         <ChipWrap>
           <ActionPillButton label="取消" compact onTap={() => form.cancel()} />
           <ActionPillButton

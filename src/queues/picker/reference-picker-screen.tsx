@@ -53,7 +53,7 @@ export function ReferencePickerScreen({ queueId, source, type }: PickerScreenPro
   const reply = state.reply.value;
   return (
     <FilteredScreen drawer={state.drawer} dimTestId="rq-filter-dim" panel={<Filters state={state} />}>
-      <MiniAppPageBody testId="rq-picker" bottom={reply && <AddBar state={state} />}>
+      <MiniAppPageBody ofPictures testId="rq-picker" bottom={reply && <AddBar state={state} />}>
         <PageTitleRow title="选择图片" />
         {reply ? (
           <Choice state={state} reply={reply} />

@@ -104,6 +104,10 @@ export class ShootPlanEditorState extends QueuePageState<ShootPlan> implements O
     return writePlanFields(this.form.fields.peek());
   }
 
+  override get isUnsaved(): boolean {
+    return !this.#draft.isKept;
+  }
+
   get offersDraft(): boolean {
     return this.#draft.offered.value !== undefined;
   }

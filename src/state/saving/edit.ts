@@ -9,7 +9,8 @@ import { seenRecords } from './seen-records.ts';
 
 /**
  * What somebody has typed into a form, from the first letter until the service has it. Forms of orders, events and plans
- * store it as their draft at each change: so it outlives the form, the app, a lost network and a sign-out.
+ * store it as their draft at each change: so it outlives the form, the app, a lost network and a sign-out. The next form
+ * of the record offers it, until it is saved or discarded.
  */
 export interface Edit<Fields> {
   /** A new record has none until the service has told it. One that is deleted elsewhere loses it, and is new again. */
@@ -31,7 +32,7 @@ export const isUnsaved = <Fields>({ base, sent, words }: Edit<Fields>): boolean 
  * Saves what was typed, as the service takes it: the whole record. A new one is sent at once. Only when a former try got
  * no reply, the app first looks whether it arrived, and then changes that one. A record that exists is read anew, as
  * another phone or window may have changed it: what was typed goes over it, and the user is asked where the two
- * contradict each other.
+ * contradict each other. A second tap does nothing while the form is busy with the first.
  */
 export async function saveEdit<Fields extends object>(
   typed: Edit<Fields>,
@@ -55,6 +56,7 @@ export async function saveEdit<Fields extends object>(
     throw new ApiError(0, 'arrived', doubt[0], { field: doubt[1] });
   }
   const { id, words } = edit;
+  // Before it goes out: the app may be closed at any time.
   keep({ ...edit, sent: words, ...(id === undefined && { known: [...seen.listed] }) }, typed.words);
   let told: number | undefined;
   try {
@@ -137,7 +139,7 @@ export interface Joined<Fields> {
 /** Merges what was typed into the record that was `shown` with the record as it is `now`. */
 export type Join<Fields> = (typed: Fields, shown: Fields, now: Fields) => Joined<Fields>;
 
-/** For records whose fields never contradict each other. */
+/** Field by field, lists row by row: for records whose fields never contradict each other. */
 export const joinFields = <Fields extends object>(
   typed: Fields,
   shown: Fields,

@@ -13,8 +13,15 @@ export function noteSave(
   id: number | undefined,
   saving: Promise<unknown>,
 ): void {
-  savesOf(client).set(keyOf(kind, id), saving);
+  const saves = savesOf(client);
+  const key = keyOf(kind, id);
+  saves.set(key, saving);
+  const forget = () => void (saves.get(key) === saving && saves.delete(key));
+  saving.then(forget, forget);
 }
+
+export const isBeingSaved = (client: SignedInClient, kind: Kind, id: number | undefined): boolean =>
+  savesOf(client).has(keyOf(kind, id));
 
 /**
  * Resolves once none of these records is being saved. A form saves its whole record: whatever else opens or changes the

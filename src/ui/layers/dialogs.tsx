@@ -4,7 +4,14 @@ import { useCallback, useLayoutEffect, useRef } from 'preact/hooks';
 import { TextButton, TextLinkButton } from '../inputs/buttons.tsx';
 import css from './dialogs.module.css';
 import { type LayerOptions, layers } from './layer-stack.ts';
-import { useBack, useLayerTitleId, useLeave, useUnsavedQuestion, useUnsavedWork } from './layers.tsx';
+import {
+  useBack,
+  useFoot,
+  useLayerTitleId,
+  useLeave,
+  useUnsavedQuestion,
+  useUnsavedWork,
+} from './layers.tsx';
 
 /** Opens a dialog; resolves to what it was closed with, to `undefined` when it was dismissed. */
 export function showDialog<T = true>(
@@ -150,6 +157,7 @@ interface DialogFrameProps {
 /** The look of a plain dialog: title, text, and its buttons at the end. */
 export function DialogFrame({ title, titleTestId, children, actions }: DialogFrameProps) {
   const titleId = useLayerTitleId();
+  const [lastPart, below] = useFoot(actions, css.actions!);
   return (
     <div class={css.frame}>
       <div class={css.scroller}>
@@ -159,8 +167,9 @@ export function DialogFrame({ title, titleTestId, children, actions }: DialogFra
           </h2>
         )}
         <div class={css.text}>{children}</div>
+        {lastPart}
       </div>
-      <div class={css.actions}>{actions}</div>
+      {below}
     </div>
   );
 }

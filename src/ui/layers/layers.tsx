@@ -1,9 +1,10 @@
-import { type ReadonlySignal, signal } from '@preact/signals';
+import { signal } from '@preact/signals';
 import { type ComponentChildren, createContext } from 'preact';
 import { useContext, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'preact/hooks';
 import { lifecycle } from '../../platform/phone-events.ts';
 import { followVisibleArea } from '../../platform/visible-area.ts';
 import { useChangeUnderFinger } from '../touch/ignore-taps.ts';
+import { pullStripsWithMouse } from '../touch/pull-strips.ts';
 import { keepSlidersWhileScrolling } from '../touch/steady-sliders.ts';
 import { followSwipeDown } from '../touch/swipe-down.ts';
 import { isInForeground } from './in-foreground.ts';
@@ -238,6 +239,7 @@ export function LayerHost({ children }: { children: ComponentChildren }) {
   useEffect(closeWithEscape, []);
   useEffect(dropLeftCaret, []);
   useEffect(keepSlidersWhileScrolling, []);
+  useEffect(pullStripsWithMouse, []);
   useEffect(() => {
     layers.endTyping = leaveField;
   }, []);
@@ -307,8 +309,29 @@ function LayerContent({ render }: { render: () => ComponentChildren }) {
 /** In pixels: on a lower screen, fixed bars would leave no room for the field between them. */
 const leastHeight = 240;
 const isLow = signal(false);
-/** True when the keyboard leaves little room, as on a phone held sideways: bottom bars then scroll with their page. */
-export const isScreenLow: ReadonlySignal<boolean> = isLow;
+
+/**
+ * The bar below what scrolls, as its last part and as what stands under it: one of them is there. It scrolls when the
+ * keyboard leaves little room, as on a phone held sideways.
+ */
+export function useFoot(
+  content: ComponentChildren,
+  look: string,
+): readonly [ComponentChildren, ComponentChildren] {
+  const foot = useRef<HTMLDivElement>(null);
+  const isScreenLow = isLow.value;
+  // It stays where it is while somebody types in it: in another place it would be built anew, without the focus.
+  const scrolls = useMemo(
+    () => isScreenLow && !foot.current?.contains(document.activeElement),
+    [isScreenLow],
+  );
+  const bar = content && (
+    <div ref={foot} class={look}>
+      {content}
+    </div>
+  );
+  return scrolls ? [bar, null] : [null, bar];
+}
 
 function keepAboveKeyboard(frame: HTMLElement): () => void {
   return followVisibleArea(({ top, bottom, isKeyboardOpen }, heightAtRest) => {

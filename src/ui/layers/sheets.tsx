@@ -2,7 +2,7 @@ import type { ComponentChildren } from 'preact';
 import { TopIconButton } from '../inputs/buttons.tsx';
 import { icons } from '../look/icons.tsx';
 import { type LayerOptions, layers } from './layer-stack.ts';
-import { useLayerTitleId } from './layers.tsx';
+import { useFoot, useLayerTitleId } from './layers.tsx';
 import css from './sheets.module.css';
 
 /**
@@ -63,16 +63,20 @@ export function SheetParagraph({ text }: { text: string }) {
 
 interface SheetBodyProps {
   readonly children: ComponentChildren;
-  /** Stays below what scrolls. */
+  /** Stays below what scrolls, where there is room for both. */
   readonly footer?: ComponentChildren;
 }
 
 /** The body of a page, or of a sheet that holds nothing else: scrolls over a footer that stays. */
 export function SheetBody({ children, footer }: SheetBodyProps) {
+  const [lastPart, below] = useFoot(footer, css.footer!);
   return (
     <div class={css.body}>
-      <div class={css.scroller}>{children}</div>
-      {footer && <div class={css.footer}>{footer}</div>}
+      <div class={css.scroller}>
+        {children}
+        {lastPart}
+      </div>
+      {below}
     </div>
   );
 }

@@ -121,6 +121,25 @@ export async function dragFinger(from: Point, to: Point, restMs = 0): Promise<vo
   await scrollingEnds();
 }
 
+/** For tests: the mouse goes from one point to another with its button down. */
+export async function dragMouse(from: Point, to: Point): Promise<void> {
+  await drawn();
+  const send = (type: 'mousePressed' | 'mouseMoved' | 'mouseReleased', point: Point) =>
+    cdp().send('Input.dispatchMouseEvent', {
+      type,
+      ...inPage(point),
+      button: 'left',
+      buttons: 1,
+      clickCount: 1,
+    });
+  await send('mousePressed', from);
+  for (const share of [0.2, 0.4, 0.6, 0.8, 1]) {
+    await send('mouseMoved', [from[0] + (to[0] - from[0]) * share, from[1] + (to[1] - from[1]) * share]);
+  }
+  await send('mouseReleased', to);
+  await scrollingEnds();
+}
+
 /** While a page still scrolls after a swipe, the next touch would only stop it, also in the next test. */
 async function scrollingEnds(): Promise<void> {
   let calmFrames = 0;

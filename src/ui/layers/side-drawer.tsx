@@ -14,7 +14,7 @@ interface SideDrawerProps {
   readonly onAppear?: () => void;
   readonly label: string;
   readonly children: ComponentChildren;
-  /** Four fifths of the width, without round corners. */
+  /** Up to four fifths of the width, without round corners. */
   readonly wide?: boolean;
   /** A swipe from the edge does not open it: there is nothing to open now, or another view has that swipe. */
   readonly locked?: boolean;

@@ -1,7 +1,7 @@
 import type { ComponentChildren, RefObject } from 'preact';
 import { TopIconButton } from '../inputs/buttons.tsx';
 import { layers } from '../layers/layer-stack.ts';
-import { isScreenLow, usePageTitleId } from '../layers/layers.tsx';
+import { useFoot, usePageTitleId } from '../layers/layers.tsx';
 import { icons } from '../look/icons.tsx';
 import css from './page-frames.module.css';
 import { ScrollArea } from './scroll-area.tsx';
@@ -73,20 +73,22 @@ interface PageBodyProps {
   readonly onRefresh?: () => Promise<unknown>;
   /** Stays under what scrolls, where there is room for both. */
   readonly bottom?: ComponentChildren;
+  /** In a wide window pictures take the whole width, everything else stands in a column. */
+  readonly ofPictures?: boolean;
   readonly scrollerRef?: RefObject<HTMLDivElement | null>;
   readonly testId?: string;
 }
 
 /** The scrolling body of a work page. */
-export function MiniAppPageBody({ children, bottom, ...scroll }: PageBodyProps) {
-  const bar = bottom && <div class={css.bottom}>{bottom}</div>;
+export function MiniAppPageBody({ children, bottom, ofPictures, ...scroll }: PageBodyProps) {
+  const [lastPart, below] = useFoot(bottom, css.bottom!);
   return (
     <div class={`${css.body} ${bottom ? css.withBottom : ''}`}>
-      <ScrollArea {...scroll} class={css.bodyScroller}>
+      <ScrollArea {...scroll} class={`${css.bodyScroller} ${ofPictures ? css.ofPictures : ''}`}>
         {children}
-        {isScreenLow.value && bar}
+        {lastPart}
       </ScrollArea>
-      {!isScreenLow.value && bar}
+      {below}
     </div>
   );
 }

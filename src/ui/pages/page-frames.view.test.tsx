@@ -4,6 +4,7 @@ import { page, userEvent } from 'vitest/browser';
 import { showConfirmDialog } from '../layers/dialogs.tsx';
 import { layers } from '../layers/layer-stack.ts';
 import { LayerHost, pushPage } from '../layers/layers.tsx';
+import { SheetBody } from '../layers/sheets.tsx';
 import { dragFinger, showView } from '../layers/show-view.ts';
 import { BackToTopOverlay } from './back-to-top.tsx';
 import { buildLoadStateBody, LoadErrorView } from './load-failures.tsx';
@@ -22,6 +23,24 @@ function showList(onRefresh?: () => Promise<void>): HTMLElement {
   );
   return scroller.current!;
 }
+
+test.each([
+  [390, false, [358, 358]],
+  [1440, false, [608, 608]],
+  [1440, true, [1408, 608]],
+])(
+  'in %i px, of pictures: %s, the page and the buttons below it are %j px wide',
+  (width, ofPictures, expected) => {
+    const place = showView(
+      <div style={{ width: `${width}px` }}>
+        <MiniAppPageBody ofPictures={ofPictures} bottom={<p>保存</p>}>
+          <p>备注</p>
+        </MiniAppPageBody>
+      </div>,
+    );
+    expect([...place.querySelectorAll('p')].map((part) => part.clientWidth)).toEqual(expected);
+  },
+);
 
 test('pulling a list down from its top refreshes it once, until that has ended', async () => {
   let finish = () => {};
@@ -50,40 +69,73 @@ test('pulling a list down from its top refreshes it once, until that has ended',
   expect(refresh).toHaveBeenCalledTimes(2);
 });
 
-test('where the keyboard leaves little, the bar at the foot scrolls with the page, which stays where it is', async () => {
+/** Call it before the page is drawn. What it gives sets the height that a keyboard leaves. */
+function followKeyboard() {
   const seen = Object.assign(new EventTarget(), { height: innerHeight, offsetTop: 0, scale: 1 });
   vi.stubGlobal('visualViewport', seen);
   onTestFinished(() => void vi.unstubAllGlobals());
-  const scroller: RefObject<HTMLDivElement | null> = { current: null };
-  showView(
-    <div style={{ position: 'fixed', inset: 0 }}>
-      <LayerHost>
-        <div style={{ height: '100%', display: 'flex' }}>
-          <MiniAppPageBody scrollerRef={scroller} bottom={<button type="button">保存</button>}>
-            <div style={{ height: '3000px' }} />
-            <input aria-label="备注" />
-            <div style={{ height: '3000px' }} />
-          </MiniAppPageBody>
-        </div>
-      </LayerHost>
-    </div>,
-  );
-  const isSaveInSight = () =>
-    page.getByRole('button', { name: '保存' }).element().getBoundingClientRect().bottom <= seen.height;
-  await userEvent.click(page.getByRole('textbox'));
-  const resize = (height: number) => {
+  return (height: number) => {
     seen.height = height;
     seen.dispatchEvent(new Event('resize'));
   };
-  resize(300);
-  expect(isSaveInSight()).toBe(true);
+}
+
+test('who types in the bar at the foot can go on where the keyboard leaves little', async () => {
+  const resize = followKeyboard();
+  showView(
+    <LayerHost>
+      <MiniAppPageBody bottom={<input aria-label="城市" />}>
+        <input aria-label="备注" />
+      </MiniAppPageBody>
+    </LayerHost>,
+  );
+  const field = page.getByRole('textbox', { name: '城市' });
+  await userEvent.click(field);
   resize(160);
-  await expect.poll(isSaveInSight).toBe(false);
-  expect(scroller.current!.clientHeight).toBe(160);
-  expect(scroller.current!.scrollTop).toBeGreaterThan(2000);
+  await new Promise((done) => requestAnimationFrame(() => setTimeout(done, 20)));
+  await userEvent.keyboard('x');
+  await expect.element(field).toHaveValue('x');
   resize(innerHeight);
-  await expect.poll(isSaveInSight).toBe(true);
 });
+
+const long = (
+  <>
+    <div style={{ height: '3000px' }} />
+    <input aria-label="备注" />
+    <div style={{ height: '3000px' }} />
+  </>
+);
+const save = <button type="button">保存</button>;
+test.each([
+  ['work page', <MiniAppPageBody bottom={save}>{long}</MiniAppPageBody>],
+  ['form', <SheetBody footer={save}>{long}</SheetBody>],
+])(
+  'where the keyboard leaves little, the bar below a %s scrolls with it, and it stays where it is',
+  async (_, body) => {
+    const resize = followKeyboard();
+    showView(
+      <div style={{ position: 'fixed', inset: 0 }}>
+        <LayerHost>
+          <div style={{ height: '100%', display: 'flex' }}>{body}</div>
+        </LayerHost>
+      </div>,
+    );
+    const isSaveInSight = () =>
+      page.getByRole('button', { name: '保存' }).element().getBoundingClientRect().bottom <=
+      visualViewport!.height;
+    const field = page.getByRole('textbox');
+    await userEvent.click(field);
+    resize(300);
+    expect(isSaveInSight()).toBe(true);
+    resize(160);
+    await expect.poll(isSaveInSight).toBe(false);
+    const scroller = field.element().parentElement!;
+    expect(scroller.clientHeight).toBe(160);
+    expect(scroller.scrollTop).toBeGreaterThan(2000);
+    resize(innerHeight);
+    await expect.poll(isSaveInSight).toBe(true);
+  },
+);
 
 test('the way back to the top opens after 320 px', async () => {
   const list = showList();

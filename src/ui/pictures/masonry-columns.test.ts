@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { assignMasonryColumns, blocksOf, placeTiles, tileRatio } from './masonry-columns.ts';
+import { assignMasonryColumns, blocksOf, columnsIn, placeTiles, tileRatio } from './masonry-columns.ts';
 
 test.each([
   [[1, 1, 1], 2, [[0, 2], [1]]],
@@ -16,6 +16,11 @@ test.each([
   [[], 2, [[], []]],
 ])('tiles of %j in %i columns', (ratios, columns, dealt) => {
   expect(assignMasonryColumns(ratios, columns)).toEqual(dealt);
+});
+
+test('a grid has its least columns, and more before a picture gets wider than 480 px', () => {
+  const columns = [358, 968, 969, 1408, 1457].map((width) => columnsIn(width, 2));
+  expect([...columns, columnsIn(358, 3)]).toEqual([2, 2, 3, 3, 4, 3]);
 });
 
 test('a tile has a height that can be tapped, whatever the service says', () => {

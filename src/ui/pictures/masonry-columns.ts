@@ -1,9 +1,15 @@
 const gap = 8;
 const tilesInBlock = 12;
+/** In pixels: a grid gets a further column once its pictures would be wider. */
+const widestTile = 480;
 
 /** Width by height of a tile: what is unknown or extreme still gives one that can be tapped. */
 export const tileRatio = (ratio: number | undefined): number =>
   ratio !== undefined && ratio > 0 ? Math.min(Math.max(ratio, 0.5), 2.2) : 0.75;
+
+/** For a grid of that width, in pixels: `least`, and more in a wide window. */
+export const columnsIn = (width: number, least: number): number =>
+  Math.max(least, Math.ceil((width + gap) / (widestTile + gap)));
 
 /** Deals the tiles out so that the columns end at about the same height; near-equal ones go to the left. */
 export function assignMasonryColumns(ratios: readonly number[], columns: number): number[][] {

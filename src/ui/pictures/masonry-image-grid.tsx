@@ -2,7 +2,14 @@ import type { ReadonlySignal } from '@preact/signals';
 import type { ComponentChildren, RefObject, VNode } from 'preact';
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { scrollerOf } from '../touch/scroller-of.ts';
-import { blocksOf, placeTiles, type TileBlock, type TilePlace, tileRatio } from './masonry-columns.ts';
+import {
+  blocksOf,
+  columnsIn,
+  placeTiles,
+  type TileBlock,
+  type TilePlace,
+  tileRatio,
+} from './masonry-columns.ts';
 import css from './masonry-image-grid.module.css';
 import { useIsNear } from './near-viewport-gate.tsx';
 
@@ -18,6 +25,7 @@ interface MasonryImageGridProps<Item> {
   readonly labelOf?: (item: Item) => string;
   /** For grids in which a tap picks a tile: whether it is picked now; `undefined` while a tap opens it instead. */
   readonly isPickedOf?: (item: Item) => ReadonlySignal<boolean | undefined>;
+  /** In a wide window there are more. */
   readonly columns: number;
   readonly onTap: (item: Item, index: number) => void;
   /** Fills the tile. It is rendered only once for each item: whatever changes in it has to follow signals. */
@@ -38,7 +46,7 @@ export function MasonryImageGrid<Item>(props: MasonryImageGridProps<Item>) {
   const latest = useRef(props);
   latest.current = props;
   const ratios = items.map((item) => tileRatio(ratioOf(item)));
-  const places = width > 0 ? placeTiles(ratios, columns, width) : [];
+  const places = width > 0 ? placeTiles(ratios, columnsIn(width, columns), width) : [];
   const drawn = useRef<readonly DrawnBlock<Item>[]>([]);
   drawn.current = blocksOf(places).map((block, index) => {
     const held = items.slice(block.first, block.first + block.places.length);
@@ -132,7 +140,8 @@ function Tile<Item>({ item, place, room, latest }: TileProps<Item>) {
   );
 }
 
-function useWidth(element: RefObject<HTMLElement | null>): number {
+/** The width of a grid, in pixels; 0 until it is there. */
+export function useWidth(element: RefObject<HTMLElement | null>): number {
   const [width, setWidth] = useState(0);
   useLayoutEffect(() => {
     const grid = element.current!;

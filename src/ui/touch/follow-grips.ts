@@ -18,7 +18,7 @@ export const pinchSlop = 24;
 export interface GripOwner {
   /** The first finger has gone down. */
   readonly begin?: (grip: Grip, time: number) => void;
-  /** The fingers have moved. It is not called when one is added or lifted. */
+  /** The fingers have moved, or a second one has joined at the place where it rests. */
   readonly drag: (from: Grip, to: Grip, time: number) => void;
   /** The last finger was lifted; without a time when the browser has cancelled the touch. */
   readonly end?: (time?: number) => void;
@@ -28,6 +28,10 @@ export interface GripOwner {
 /** A turn of the wheel by one notch, about 100, zooms by a fifth; a touchpad's pinch counts for more. */
 const wheelSpeed = 0.0018;
 const pinchSpeed = 0.01;
+
+/** How much larger the wheel makes a picture. */
+export const wheelFactor = ({ ctrlKey, deltaY }: WheelEvent): number =>
+  Math.exp(-deltaY * (ctrlKey ? pinchSpeed : wheelSpeed));
 
 /** Follows one finger or the mouse, two fingers, and the wheel. Returns the undo. */
 export function followGrips(stage: HTMLElement, owner: GripOwner): () => void {
@@ -47,6 +51,7 @@ export function followGrips(stage: HTMLElement, owner: GripOwner): () => void {
     stage.setPointerCapture(event.pointerId);
     fingers.set(event.pointerId, pointOf(event));
     if (fingers.size === 1) owner.begin?.(grip(), event.timeStamp);
+    else owner.drag(grip(), grip(), event.timeStamp);
   };
   const move = (event: PointerEvent) => {
     if (!fingers.has(event.pointerId)) return;
@@ -60,8 +65,7 @@ export function followGrips(stage: HTMLElement, owner: GripOwner): () => void {
   };
   const wheel = (event: WheelEvent) => {
     event.preventDefault();
-    const speed = event.ctrlKey ? pinchSpeed : wheelSpeed;
-    owner.zoomBy(Math.exp(-event.deltaY * speed), pointOf(event));
+    owner.zoomBy(wheelFactor(event), pointOf(event));
   };
 
   const undo = new AbortController();

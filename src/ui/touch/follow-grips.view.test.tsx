@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { dragFinger, showView } from '../layers/show-view.ts';
+import { dragFinger, moveFingers, showView } from '../layers/show-view.ts';
 import { followGrips } from './follow-grips.ts';
 
 test('a finger counts no longer than it is down, also when what it touched is exchanged and it leaves outside', async () => {
@@ -22,4 +22,19 @@ test('a finger counts no longer than it is down, also when what it touched is ex
     2,
     { x: 150, y: 50, span: 0 },
   ]);
+});
+
+test('a second finger counts from when it is down, also one that rests', async () => {
+  const stage = showView(<div style={{ height: '200px' }} />).firstElementChild as HTMLElement;
+  const owner = { drag: vi.fn(), zoomBy: vi.fn() };
+  onTestFinished(followGrips(stage, owner));
+  await moveFingers(
+    [[200, 100]],
+    [[50, 100]],
+    [
+      [50, 100],
+      [150, 100],
+    ],
+  );
+  expect(owner.drag.mock.lastCall!.slice(0, 2)).toEqual(Array(2).fill({ x: 100, y: 100, span: 50 }));
 });

@@ -9,6 +9,7 @@ import { showGalleryPreview } from './gallery-preview.tsx';
 import { GalleryThumbnail, screenPixels } from './gallery-thumbnail.tsx';
 import { SelectionBadge } from './selection-badge.tsx';
 
+/** In a wide window it is a whole block. */
 const columns = 3;
 /** The tiles of a block are drawn together: few enough for one frame during a fast scroll. */
 const tilesInBlock = 6;
@@ -61,7 +62,7 @@ function Block({ state, first, count }: BlockProps) {
     [state, first, count, isNear, isSeen],
   );
   return (
-    <div ref={box} class={css.room} style={{ aspectRatio: `${columns} / ${Math.ceil(count / columns)}` }}>
+    <div ref={box} class={css.room} style={{ '--rows': Math.ceil(count / columns) }}>
       <div ref={frame} class={css.block}>
         {tiles}
       </div>

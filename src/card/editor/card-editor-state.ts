@@ -293,10 +293,15 @@ export class CardEditorState extends ScreenState {
     this.#editingBlock.value = id;
   }
 
-  /** Nothing is asked before. After a lost reply the card is loaded; if that fails too, before the next try. */
+  /**
+   * Nothing is asked before. After a lost reply the card is loaded; if that fails too, before the next try, unless it
+   * shows by then that the action is done: typed words that waited have the card read, too.
+   */
   async #send<T>(send: () => Promise<T>, { find, onDone }: ActionOptions<T>): Promise<T> {
     const look = async () => {
-      if (this.#isUnclear) await this.#fetch();
+      const shown = find?.(this.#data.peek()!);
+      if (shown !== undefined || !this.#isUnclear) return shown;
+      await this.#fetch();
       return find?.(this.#data.peek()!);
     };
     const findLost = async (error: unknown) => {

@@ -23,12 +23,14 @@ test('on the set the tools work without a network, and the next day all is as it
   const page = await openApp({ folder, width: 360, as: 'login' });
   const on = (id: string) => page.getByTestId(id);
   // The app loads the tools' code ahead while the first screen is idle; this worker comes last.
-  const reader = page.waitForEvent('worker', {
-    predicate: (worker) => worker.url().includes('palette-worker'),
-    timeout: 60_000,
-  });
+  const loadedAhead = page
+    .waitForEvent('worker', {
+      predicate: (worker) => worker.url().includes('palette-worker'),
+      timeout: 60_000,
+    })
+    .then((worker) => worker.waitForEvent('close'));
   await signIn(page);
-  await (await reader).waitForEvent('close');
+  await loadedAhead;
   await page.context().setOffline(true);
 
   await on('tab-miniApps').tap();

@@ -31,9 +31,9 @@ interface UsedApp {
 
 /**
  * One value for each signed-in user, which outlives its screens: a chosen filter, or what works on, such as payments.
- * `make` registers what closes it. That happens when the app leaves the session, not yet when the service ends it: the failing requests
- * still have to lead to the sign-in page. With `boundToSession` the user gets a new one in each `Session`: a changed
- * password can begin another without the app leaving.
+ * `make` registers what closes it. That happens when the app leaves the session, not yet when the service ends it: the
+ * failing requests still have to lead to the sign-in page. With `boundToSession` the user gets a new one in each
+ * `Session`: a changed password can begin another without the app leaving.
  */
 export function perUser<App extends UsedApp, T>(
   make: (app: App, register: (undo: () => void) => void) => T,

@@ -1,4 +1,4 @@
-import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
+import { randomBytes, scrypt, scryptSync, timingSafeEqual } from 'node:crypto';
 import { promisify } from 'node:util';
 import { longestPassword } from '../../src/account/auth/password-length.ts';
 import { badRequest, Refusal } from '../core/area.ts';
@@ -17,7 +17,9 @@ export interface StoredPassword {
 }
 
 const derive = promisify<string, string, number, Buffer>(scrypt);
-const hashOf = (password: string, salt: string) => derive(password.normalize('NFKC'), salt, 32);
+const hashBytes = 32;
+const hashOf = (password: string, salt: string) => derive(password.normalize('NFKC'), salt, hashBytes);
+const newSalt = () => randomBytes(16).toString('hex');
 
 /**
  * One hash at a time, beside the thread that answers requests, and each account in turn. Others are answered
@@ -27,9 +29,15 @@ const inTurn = takeTurns(1);
 
 export const storePassword = (password: string): Promise<StoredPassword> =>
   inTurn(async () => {
-    const salt = randomBytes(16).toString('hex');
+    const salt = newSalt();
     return { salt, hash: (await hashOf(password, salt)).toString('hex') };
   });
+
+/** For the sample accounts of the first start, when nobody waits for the thread. */
+export function storePasswordAtOnce(password: string): StoredPassword {
+  const salt = newSalt();
+  return { salt, hash: scryptSync(password.normalize('NFKC'), salt, hashBytes).toString('hex') };
+}
 
 const isPassword = async (stored: StoredPassword, password: string): Promise<boolean> =>
   timingSafeEqual(Buffer.from(stored.hash, 'hex'), await hashOf(password, stored.salt));

@@ -1,9 +1,8 @@
-import { scryptSync } from 'node:crypto';
 import { appVersion } from '../../src/net/app-version.ts';
 import { pictureUrl } from '../samples/pictures.ts';
 import { type Account, type AccountFields, newAccount } from './account.ts';
 import { currentAgreements } from './agreements.ts';
-import type { StoredPassword } from './passwords.ts';
+import { type StoredPassword, storePasswordAtOnce } from './passwords.ts';
 import type { Device, Session } from './sessions.ts';
 
 const day = 24 * 60 * 60 * 1000;
@@ -19,8 +18,7 @@ const mainland = (number: string) => ({ dial: '86', number });
 
 /** Accounts in every state that the service knows, and the creators of the sample works. */
 export function sampleAccounts(now: number): Account[] {
-  // At the first start nobody waits for it.
-  stored ??= { salt: 'demo', hash: scryptSync(demoAccount.password, 'demo', 32).toString('hex') };
+  stored ??= storePasswordAtOnce(demoAccount.password);
   const password = stored;
   const members: AccountFields[] = [
     {

@@ -3,15 +3,9 @@ import type { ComponentChildren } from 'preact';
 import { useCallback, useLayoutEffect, useRef } from 'preact/hooks';
 import { TextButton, TextLinkButton } from '../inputs/buttons.tsx';
 import css from './dialogs.module.css';
+import { useFoot } from './keyboard-room.tsx';
 import { type LayerOptions, layers } from './layer-stack.ts';
-import {
-  useBack,
-  useFoot,
-  useLayerTitleId,
-  useLeave,
-  useUnsavedQuestion,
-  useUnsavedWork,
-} from './layers.tsx';
+import { useBack, useLayerTitleId, useLeave, useUnsavedQuestion, useUnsavedWork } from './layers.tsx';
 
 /** Opens a dialog; resolves to what it was closed with, to `undefined` when it was dismissed. */
 export function showDialog<T = true>(

@@ -1,8 +1,9 @@
 import type { ComponentChildren } from 'preact';
 import { TopIconButton } from '../inputs/buttons.tsx';
 import { icons } from '../look/icons.tsx';
+import { useFoot } from './keyboard-room.tsx';
 import { type LayerOptions, layers } from './layer-stack.ts';
-import { useFoot, useLayerTitleId } from './layers.tsx';
+import { useLayerTitleId } from './layers.tsx';
 import css from './sheets.module.css';
 
 /**

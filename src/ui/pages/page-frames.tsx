@@ -1,7 +1,8 @@
 import type { ComponentChildren, RefObject } from 'preact';
 import { TopIconButton } from '../inputs/buttons.tsx';
+import { useFoot } from '../layers/keyboard-room.tsx';
 import { layers } from '../layers/layer-stack.ts';
-import { useFoot, usePageTitleId } from '../layers/layers.tsx';
+import { usePageTitleId } from '../layers/layers.tsx';
 import { icons } from '../look/icons.tsx';
 import css from './page-frames.module.css';
 import { ScrollArea } from './scroll-area.tsx';

@@ -20,6 +20,8 @@ export type Written<Fields> = JsonObject & {
   readonly [Name in keyof Fields & string as ServiceName<Name>]: unknown;
 };
 
+export const rowDeleted = '这一条已删除。填写的内容还在，保存会新建。';
+
 interface RowFormOptions<Fields> {
   readonly client: SignedInClient;
   readonly kind: string;
@@ -101,7 +103,7 @@ export abstract class RowForm<
     else if (edit.id !== undefined) {
       // What was typed into the deleted row stays, as a new one.
       this.#edit.value = { base: this.#options.empty(), words: edit.words };
-      this.showError('这一条已删除。填写的内容还在，保存会新建。');
+      this.showError(rowDeleted);
     }
   }
 

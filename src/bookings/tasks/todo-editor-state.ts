@@ -10,6 +10,7 @@ import type { CalendarApi } from '../calendar/calendar-api.ts';
 import { tellLedgerChanged } from '../common/ledger-news.ts';
 import { isCancelled, type ListedOrder } from '../common/listed-order.ts';
 import { dueAt, dueDay, dueTime, type ListedTodo, writeTodo } from '../common/listed-todo.ts';
+import { rowDeleted } from '../common/row-form.ts';
 import { sendChange } from '../common/send-change.ts';
 import type { TasksApi } from './tasks-api.ts';
 
@@ -145,7 +146,7 @@ export class TodoEditorState extends ScreenState {
     if (!(error instanceof ApiError && error.isGone)) throw error;
     this.#todoId = undefined;
     this.#ground = { base: emptyTodo };
-    throw new ApiError(error.status, error.code, '这一条已删除。填写的内容还在，保存会新建。');
+    throw new ApiError(error.status, error.code, rowDeleted);
   };
 
   #send(typed: Edit<TodoFields>): Promise<void> {

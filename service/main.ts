@@ -18,6 +18,7 @@ import {
 import { applyFault, type Fault } from './core/faults.ts';
 import { mostPictureBytes } from './core/picture-files.ts';
 import { type Body, type BodyLimits, readBody } from './core/read-call.ts';
+import { RepeatedSaves } from './core/repeated-saves.ts';
 import { isDiskFull, notSaved, Store } from './core/store.ts';
 
 export interface ServiceOptions {
@@ -45,6 +46,7 @@ export interface LocalService {
 interface Running {
   readonly store: Store;
   readonly areas: readonly Area[];
+  readonly saves: RepeatedSaves;
 }
 
 export function createService(options: ServiceOptions): LocalService {
@@ -64,7 +66,7 @@ export function createService(options: ServiceOptions): LocalService {
     };
     const made = areas.map((create) => create(context));
     Object.assign(switches, ...made.map((area) => area.switches ?? {}), options.switches);
-    return { store, areas: made };
+    return { store, areas: made, saves: new RepeatedSaves() };
   };
   let running = open();
   running.store.prepareFolder();
@@ -160,7 +162,7 @@ async function answer(running: Running, request: IncomingMessage, { body, files 
     ...(caller ?? { userId: 0, sessionId: 0 }),
   };
   if (!found.route.open) for (const area of made) area.admit?.(call);
-  const result = await found.route.handler(call);
+  const result = await running.saves.once(call, found.route.handler);
   return result instanceof RawReply ? result : json(200, { ok: true, ...result });
 }
 

@@ -187,16 +187,14 @@ export const autoScheduleRoutes = (ledgers: Ledgers): Route[] => {
 
     get(templates, (call) => ({ templates: ledgers.of(call.userId).data.slotTemplates })),
 
-    post(templates, (call) =>
-      ledgers.once(call, () => {
-        const ledger = ledgers.of(call.userId);
-        const name = readTrimmed(call.body, 'name', '模板名', 80);
-        if (name === '') throw badRequest('请先填模板名。');
-        const slots = readSlots(call.body.slots);
-        if (slots.length === 0) throw badRequest('请先添加坑位。');
-        return { template: ledger.slotTemplates.add({ name, slots }) };
-      }),
-    ),
+    post(templates, (call) => {
+      const ledger = ledgers.of(call.userId);
+      const name = readTrimmed(call.body, 'name', '模板名', 80);
+      if (name === '') throw badRequest('请先填模板名。');
+      const slots = readSlots(call.body.slots);
+      if (slots.length === 0) throw badRequest('请先添加坑位。');
+      return { template: ledger.slotTemplates.add({ name, slots }) };
+    }),
 
     remove(`${templates}/:id`, (call) => {
       ledgers.of(call.userId).slotTemplates.remove(call.params.id);

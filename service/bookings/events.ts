@@ -150,15 +150,13 @@ export const eventRoutes = (ledgers: Ledgers): Route[] => [
     };
   }),
 
-  post('/api/bookings/events', (call) =>
-    ledgers.once(call, () => {
-      const ledger = ledgers.of(call.userId);
-      const today = todayOf(call, ledgers.context.now());
-      const fields = readEvent({ ...emptyEvent, start_date: today }, call.body);
-      const event = ledger.events.add({ ...fields, archived_at: null, updated_at: ledger.stamp() });
-      return { event: describeEvent(ledger, event, today) };
-    }),
-  ),
+  post('/api/bookings/events', (call) => {
+    const ledger = ledgers.of(call.userId);
+    const today = todayOf(call, ledgers.context.now());
+    const fields = readEvent({ ...emptyEvent, start_date: today }, call.body);
+    const event = ledger.events.add({ ...fields, archived_at: null, updated_at: ledger.stamp() });
+    return { event: describeEvent(ledger, event, today) };
+  }),
 
   get('/api/bookings/events/:id', (call) => {
     const ledger = ledgers.of(call.userId);

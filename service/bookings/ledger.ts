@@ -5,11 +5,10 @@ import { CardBook } from '../cards/card-book.ts';
 import type { SavedCard } from '../cards/saved-card.ts';
 import { type Tag, tagPath, tagsOf } from '../catalog/tags.ts';
 import { serviceAddress } from '../core/address.ts';
-import type { Call, Json, ServiceContext } from '../core/area.ts';
+import type { Json, ServiceContext } from '../core/area.ts';
 import { dropUsers, type HasLeft } from '../core/leavers.ts';
 import { chinaDay } from '../core/read-fields.ts';
 import { RecordBook, Records } from '../core/records.ts';
-import { RepeatedSaves } from '../core/repeated-saves.ts';
 import type { Queue } from '../queues/queue.ts';
 import { QueueBook } from '../queues/queue-book.ts';
 import { fillLargeLedger, largeLedgers } from './large-ledger.ts';
@@ -100,7 +99,6 @@ export const deliveryDay = (order: Order): string =>
 /** The ledgers of all users. The demo account's has a year of sample data, the others start empty. */
 export class Ledgers {
   readonly context: ServiceContext;
-  readonly #repeated = new RepeatedSaves();
   readonly #all: Record<string, LedgerData>;
   readonly #accounts: AccountBook;
   readonly #queues: QueueBook;
@@ -153,10 +151,5 @@ export class Ledgers {
   /** The web address of the user's card. */
   cardAddress(userId: number): string {
     return `${serviceAddress}/u/${this.#accounts.get(userId).handle}`;
-  }
-
-  /** Runs a save that adds a record, once, however often it arrives. */
-  once(call: Call, save: () => Json): Json {
-    return this.#repeated.once(call, save);
   }
 }

@@ -115,14 +115,12 @@ function readExpense(ledger: Ledger, held: ExpenseFields, body: Json): ExpenseFi
 export const moneyRoutes = (ledgers: Ledgers): Route[] => [
   get('/api/bookings/money', (call) => describeMoney(ledgers.of(call.userId))),
 
-  post('/api/bookings/expenses', (call) =>
-    ledgers.once(call, () => {
-      const ledger = ledgers.of(call.userId);
-      const empty = { ...emptyExpense, date: chinaDay(ledgers.context.now()) };
-      ledger.expenses.add(readExpense(ledger, empty, call.body));
-      return {};
-    }),
-  ),
+  post('/api/bookings/expenses', (call) => {
+    const ledger = ledgers.of(call.userId);
+    const empty = { ...emptyExpense, date: chinaDay(ledgers.context.now()) };
+    ledger.expenses.add(readExpense(ledger, empty, call.body));
+    return {};
+  }),
 
   put('/api/bookings/expenses/:id', (call) => {
     const ledger = ledgers.of(call.userId);

@@ -19,15 +19,13 @@ export const orderImageRoutes = (ledgers: Ledgers): Route[] => [
     const { type, ending } = await typeOfPicture(file);
     // This refuses a picture that was cut off on its way. The owner keeps the original.
     await withoutTraces(file);
-    return ledgers.once(call, () => {
-      const ledger = ledgers.of(call.userId);
-      const order = ledger.orders.get(call.params.id);
-      if (order.images.length >= mostImages) throw badRequest(`每单最多 ${mostImages} 张参考图。`);
-      const name = ledgers.context.store.keepFile(file, ending);
-      const image = { image_id: ledger.newId(), file: name, type };
-      order.images.push(image);
-      return { image: { image_id: image.image_id, url: `/api/bookings/images/${image.image_id}` } };
-    });
+    const ledger = ledgers.of(call.userId);
+    const order = ledger.orders.get(call.params.id);
+    if (order.images.length >= mostImages) throw badRequest(`每单最多 ${mostImages} 张参考图。`);
+    const name = ledgers.context.store.keepFile(file, ending);
+    const image = { image_id: ledger.newId(), file: name, type };
+    order.images.push(image);
+    return { image: { image_id: image.image_id, url: `/api/bookings/images/${image.image_id}` } };
   }),
 
   get('/api/bookings/images/:id', (call) => {

@@ -146,15 +146,13 @@ export const orderRoutes = (ledgers: Ledgers): Route[] => [
     return { clients: clients.filter((name) => name.toLowerCase().includes(wanted)).slice(0, 30) };
   }),
 
-  post('/api/bookings/orders', (call) =>
-    ledgers.once(call, () => {
-      const ledger = ledgers.of(call.userId);
-      const fields = readOrder(ledger, emptyOrder, call.body);
-      if (isDeepStrictEqual(fields, emptyOrder)) throw badRequest('请至少填写 CN、日期或漫展。');
-      const order = ledger.orders.add({ ...fields, images: [], updated_at: ledger.stamp() });
-      return { booking: ledger.describeOrder(order) };
-    }),
-  ),
+  post('/api/bookings/orders', (call) => {
+    const ledger = ledgers.of(call.userId);
+    const fields = readOrder(ledger, emptyOrder, call.body);
+    if (isDeepStrictEqual(fields, emptyOrder)) throw badRequest('请至少填写 CN、日期或漫展。');
+    const order = ledger.orders.add({ ...fields, images: [], updated_at: ledger.stamp() });
+    return { booking: ledger.describeOrder(order) };
+  }),
 
   post('/api/bookings/orders/status', (call) => {
     const status = readCode(call.body, 'status', statusLabels);

@@ -70,12 +70,10 @@ export const presetRoutes = (ledgers: Ledgers): Route[] => [
     presets: ledgers.of(call.userId).data.presets.map(describePreset),
   })),
 
-  post('/api/bookings/presets', (call) =>
-    ledgers.once(call, () => {
-      ledgers.of(call.userId).presets.add(readPreset(emptyPreset, call.body));
-      return {};
-    }),
-  ),
+  post('/api/bookings/presets', (call) => {
+    ledgers.of(call.userId).presets.add(readPreset(emptyPreset, call.body));
+    return {};
+  }),
 
   post('/api/bookings/presets/import-card', (call) => importFromCard(ledgers.of(call.userId))),
 

@@ -51,13 +51,11 @@ function readTodo(ledger: Ledger, held: TodoFields, body: Json): TodoFields {
 const path = '/api/app/v1/bookings/todos';
 
 export const todoRoutes = (ledgers: Ledgers): Route[] => [
-  post(path, (call) =>
-    ledgers.once(call, () => {
-      const ledger = ledgers.of(call.userId);
-      const todo = ledger.todos.add({ ...readTodo(ledger, emptyTodo, call.body), done: false });
-      return { todo: describeTodo(ledger, todo) };
-    }),
-  ),
+  post(path, (call) => {
+    const ledger = ledgers.of(call.userId);
+    const todo = ledger.todos.add({ ...readTodo(ledger, emptyTodo, call.body), done: false });
+    return { todo: describeTodo(ledger, todo) };
+  }),
 
   put(`${path}/:id`, (call) => {
     const ledger = ledgers.of(call.userId);

@@ -12,7 +12,6 @@ import {
 import { dropUsers, type HasLeft } from '../core/leavers.ts';
 import { nextMoment } from '../core/moments.ts';
 import { readTrimmed, wholeOf } from '../core/read-fields.ts';
-import { RepeatedSaves } from '../core/repeated-saves.ts';
 import type { Work } from '../works/work.ts';
 import { WorkBook } from '../works/work-book.ts';
 import {
@@ -53,7 +52,6 @@ const isVideo = ({ body }: Call) => readOption({ caption: '', video: '' }, body.
 export function captionRoutes(context: ServiceContext): Route[] {
   const { store, now } = context;
   const works = new WorkBook(context);
-  const saves = new RepeatedSaves();
   const book = () => captionBook(context);
 
   /** The chosen works. Refuses works of others, and ones that were taken down. */
@@ -136,8 +134,8 @@ export function captionRoutes(context: ServiceContext): Route[] {
   };
 
   return [
-    post('/api/publish-assist', (call) => saves.once(call, () => assist(call))),
-    post('/api/publish-caption', (call) => saves.once(call, () => writeByAi(call))),
+    post('/api/publish-assist', assist),
+    post('/api/publish-caption', writeByAi),
     post('/api/publish-assist/tags', (call) => checkTags(tagsOf(store), readWorks(call))),
     get('/api/publish-caption/history', ({ userId }) => ({ items: book().history[userId] ?? [] })),
     get('/api/publish-caption/focus', ({ userId }) => ({

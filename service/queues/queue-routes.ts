@@ -1,7 +1,6 @@
 import { queueNameFault, referenceTypes } from '../../src/queues/reference-queue.ts';
 import { badRequest, get, type Json, patch, post, put, Refusal, type Route, remove } from '../core/area.ts';
 import { idOf, wholeOf } from '../core/read-fields.ts';
-import { RepeatedSaves } from '../core/repeated-saves.ts';
 import { textsOf, trimmed } from '../core/values.ts';
 import type { Queue } from './queue.ts';
 import type { QueueDesk } from './queue-desk.ts';
@@ -43,7 +42,6 @@ function change(queue: Queue, body: Json): void {
 /** The queues themselves and what is in them. */
 export const queueRoutes = (desk: QueueDesk): Route[] => {
   const { queues, works } = desk;
-  const saves = new RepeatedSaves();
 
   const add = (queue: Queue, ids: readonly string[], type: string): Json => {
     const held = new Set(queues.worksIn(queue).map(({ id }) => id));
@@ -68,11 +66,9 @@ export const queueRoutes = (desk: QueueDesk): Route[] => {
       queues: queues.ownedBy(userId).map((queue) => desk.describe(queue, userId)),
       shared_queues: queues.sharedWith(userId).map((queue) => desk.describe(queue, userId)),
     })),
-    post(path, (call) =>
-      saves.once(call, () => ({
-        queue: desk.describe(queues.add(call.userId, readName(call.body)), call.userId),
-      })),
-    ),
+    post(path, (call) => ({
+      queue: desk.describe(queues.add(call.userId, readName(call.body)), call.userId),
+    })),
     put(`${path}/order`, ({ userId, body }) => {
       const present = queues.ownedBy(userId).map(({ queue_id }) => queue_id);
       const wanted = idsOf(body.queue_ids);

@@ -1,6 +1,5 @@
 import { badRequest, type Call, type Json, post, type Route, remove } from '../../core/area.ts';
 import { chinaDay, wholeOf } from '../../core/read-fields.ts';
-import type { RepeatedSaves } from '../../core/repeated-saves.ts';
 import { textOf, textsOf } from '../../core/values.ts';
 import { kindOf, singlePictureTypes } from '../block-catalogue.ts';
 import { type CardPicture, pictureTextsOf, reviewOf, type SavedBlock } from '../saved-card.ts';
@@ -10,7 +9,7 @@ import { addBlock } from './save-block.ts';
 import type { Uploads } from './uploads.ts';
 
 /** The pictures in the blocks of the user's own card. */
-export function blockPictureRoutes(desk: CardDesk, saves: RepeatedSaves, uploads: Uploads): Route[] {
+export function blockPictureRoutes(desk: CardDesk, uploads: Uploads): Route[] {
   const { book, members, context } = desk;
 
   const addWith = (call: Call, type: string, take: () => CardPicture): Json => {
@@ -40,30 +39,26 @@ export function blockPictureRoutes(desk: CardDesk, saves: RepeatedSaves, uploads
   const upload = async (call: Call): Promise<Json> => {
     const block = ownBlock(book.of(call.userId), call);
     const { count, keep, refusals } = await uploads.pictures(call);
-    return saves.once(call, () => ({ ...put(block, count, keep), refusals }));
+    return { ...put(block, count, keep), refusals };
   };
 
   const path = '/api/creator/blocks';
   return [
     post(`${path}/image`, async (call) => {
       const { keep } = await uploads.pictures(call);
-      return saves.once(call, () => addWith(call, textOf(call.body.block_type) || 'image', () => keep()[0]!));
+      return addWith(call, textOf(call.body.block_type) || 'image', () => keep()[0]!);
     }),
-    post(`${path}/ref`, (call) =>
-      saves.once(call, () => {
-        const { body, userId } = call;
-        const picture = desk.ownWork(textOf(body.image_id), userId);
-        return addWith(call, textOf(body.block_type), () => picture);
-      }),
-    ),
+    post(`${path}/ref`, (call) => {
+      const { body, userId } = call;
+      const picture = desk.ownWork(textOf(body.image_id), userId);
+      return addWith(call, textOf(body.block_type), () => picture);
+    }),
     post(`${path}/:id/images/batch`, upload),
     post(`${path}/:id/image`, upload),
-    post(`${path}/:id/refs`, (call) =>
-      saves.once(call, () => {
-        const pictures = textsOf(call.body.image_ids).map((id) => desk.ownWork(id, call.userId));
-        return put(ownBlock(book.of(call.userId), call), pictures.length, () => pictures);
-      }),
-    ),
+    post(`${path}/:id/refs`, (call) => {
+      const pictures = textsOf(call.body.image_ids).map((id) => desk.ownWork(id, call.userId));
+      return put(ownBlock(book.of(call.userId), call), pictures.length, () => pictures);
+    }),
     remove(`${path}/:id/images/:index`, (call) => {
       const block = ownBlock(book.of(call.userId), call);
       const index = wholeOf(call.params.index) ?? -1;

@@ -1,6 +1,5 @@
 import { badRequest, type Call, get, notFound, post, type Route, remove } from '../../core/area.ts';
 import { chinaDay, idOf, wholeOf } from '../../core/read-fields.ts';
-import type { RepeatedSaves } from '../../core/repeated-saves.ts';
 import { textOf } from '../../core/values.ts';
 import { blockById, type SavedBlock, type SavedCard } from '../saved-card.ts';
 import type { CardDesk } from '../shown-card.ts';
@@ -23,19 +22,17 @@ function reorder(card: SavedCard, ids: readonly unknown[]): void {
 }
 
 /** The blocks of the user's own card. */
-export function blockRoutes(desk: CardDesk, saves: RepeatedSaves): Route[] {
+export function blockRoutes(desk: CardDesk): Route[] {
   const { book, members, context } = desk;
   const today = () => chinaDay(context.now());
   const path = '/api/creator/blocks';
   return [
-    post(path, (call) =>
-      saves.once(call, () => {
-        const { userId, body } = call;
-        const type = textOf(body.block_type);
-        const block = addBlock(book.of(userId), type, members.isMember(userId), body, today());
-        return { block_id: block.block_id };
-      }),
-    ),
+    post(path, (call) => {
+      const { userId, body } = call;
+      const type = textOf(body.block_type);
+      const block = addBlock(book.of(userId), type, members.isMember(userId), body, today());
+      return { block_id: block.block_id };
+    }),
     post(`${path}/reorder`, ({ userId, body }) => {
       if (!Array.isArray(body.ids)) throw badRequest('请求格式不正确。');
       reorder(book.of(userId), body.ids);

@@ -1,5 +1,4 @@
 import { badRequest, get, type Handler, post, type Route } from '../../core/area.ts';
-import { RepeatedSaves } from '../../core/repeated-saves.ts';
 import type { CardDesk } from '../shown-card.ts';
 import { styleRoutes } from '../styles/style-routes.ts';
 import { blockPictureRoutes } from './block-picture-routes.ts';
@@ -16,7 +15,6 @@ const largestCard = 1_000_000;
 /** What creators do with their own cards. */
 export function editorRoutes(desk: CardDesk): Route[] {
   const { book, members } = desk;
-  const saves = new RepeatedSaves();
   const uploads = new Uploads(desk.context, desk.files);
   /** Refuses changes that would make the card too large to load. */
   const withLimit = (route: Route): Route => {
@@ -39,11 +37,11 @@ export function editorRoutes(desk: CardDesk): Route[] {
       const { short_url: url, layout } = desk.describe(owner, userId);
       return { home: { url, username: owner.handle, visibility: book.of(userId).page.visibility, layout } };
     }),
-    ...lookRoutes(desk, saves, uploads),
-    ...styleRoutes(desk, saves),
-    ...versionRoutes(desk, saves),
-    ...blockPictureRoutes(desk, saves, uploads),
-    ...blockRoutes(desk, saves),
+    ...lookRoutes(desk, uploads),
+    ...styleRoutes(desk),
+    ...versionRoutes(desk),
+    ...blockPictureRoutes(desk, uploads),
+    ...blockRoutes(desk),
   ];
   return routes.map(withLimit);
 }

@@ -1,5 +1,4 @@
 import { badRequest, type Call, get, type Json, post, type Route } from '../../core/area.ts';
-import type { RepeatedSaves } from '../../core/repeated-saves.ts';
 import { textOf } from '../../core/values.ts';
 import { cardLayouts, cardThemes, themeOf } from '../looks.ts';
 import { type CardPicture, reviewOf } from '../saved-card.ts';
@@ -8,7 +7,7 @@ import { membershipRequired } from './save-page.ts';
 import type { Uploads } from './uploads.ts';
 
 /** What a card can look like, and the files that belong to its looks. */
-export function lookRoutes(desk: CardDesk, saves: RepeatedSaves, uploads: Uploads): Route[] {
+export function lookRoutes(desk: CardDesk, uploads: Uploads): Route[] {
   const { book, members, context } = desk;
 
   const admit = ({ userId }: Call, what: string) => {
@@ -33,7 +32,7 @@ export function lookRoutes(desk: CardDesk, saves: RepeatedSaves, uploads: Upload
     post('/api/creator/background', async (call) => {
       admit(call, '图片背景');
       const { keep } = await uploads.pictures(call);
-      return saves.once(call, () => setBackground(call.userId, keep()[0]!));
+      return setBackground(call.userId, keep()[0]!);
     }),
     post('/api/creator/background/ref', async (call) => {
       admit(call, '图片背景');
@@ -46,13 +45,11 @@ export function lookRoutes(desk: CardDesk, saves: RepeatedSaves, uploads: Upload
       const { slot } = call.body;
       if (slot !== 'intro' && slot !== 'background') throw badRequest('请求格式不正确。');
       const keep = await uploads.film(call);
-      return saves.once(call, () => {
-        const { looks } = book.of(call.userId);
-        const { film, poster } = keep();
-        if (slot === 'intro') Object.assign(looks, { intro_type: 'video', intro_video_url: film });
-        else Object.assign(looks, { motion_bg: 'video', motion_video_url: film, motion_poster_url: poster });
-        return {};
-      });
+      const { looks } = book.of(call.userId);
+      const { film, poster } = keep();
+      if (slot === 'intro') Object.assign(looks, { intro_type: 'video', intro_video_url: film });
+      else Object.assign(looks, { motion_bg: 'video', motion_video_url: film, motion_poster_url: poster });
+      return {};
     }),
   ];
 }

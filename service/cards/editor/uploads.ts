@@ -28,8 +28,8 @@ const reviewMs = 2 * 60_000;
 const shownLimit = 2560;
 
 /**
- * Reads the files of a request for a card. They are stored only once the caller asks for it, as the same
- * request may have come before. Stored files are never deleted: an older version of the card may show them.
+ * Reads the files of a request for a card. They are stored only once the caller asks for it, as the card may have no
+ * room for them. Stored files are never deleted: an older version of the card may show them.
  */
 export class Uploads {
   readonly #context: ServiceContext;

@@ -1,6 +1,5 @@
 import { badRequest, get, type Json, post, type Route, remove } from '../../core/area.ts';
 import { idOf, readText } from '../../core/read-fields.ts';
-import type { RepeatedSaves } from '../../core/repeated-saves.ts';
 import { trimmed } from '../../core/values.ts';
 import { versionKinds } from '../card-history.ts';
 import type { CardDesk } from '../shown-card.ts';
@@ -14,7 +13,7 @@ const timeOf = (moment: number): string =>
   new Date(moment + 8 * 3_600_000).toISOString().slice(0, 16).replace('T', ' ');
 
 /** Earlier states of the user's own card. */
-export function versionRoutes(desk: CardDesk, saves: RepeatedSaves): Route[] {
+export function versionRoutes(desk: CardDesk): Route[] {
   const { book, history, members } = desk;
   const limitOf = (userId: number) => (members.isMember(userId) ? limits.member : limits.free);
   const savedByHand = (userId: number) => history.list(userId).filter(({ kind }) => kind === 'manual').length;
@@ -44,20 +43,18 @@ export function versionRoutes(desk: CardDesk, saves: RepeatedSaves): Route[] {
   const path = '/api/creator/versions';
   return [
     get(path, ({ userId }) => describe(userId)),
-    post(path, (call) =>
-      saves.once(call, () => {
-        const { userId, body } = call;
-        const note = readText({ note: trimmed(body.note) }, 'note', '备注', longestNote);
-        const current = history.current(userId);
-        // Saved already: a request can arrive twice.
-        if (current?.kind === 'manual' && current.note === note) return {};
-        if (savedByHand(userId) >= limitOf(userId)) {
-          throw badRequest('手动版本已满，先删掉一个再保存。', 'versions_full');
-        }
-        history.add(userId, 'manual', note);
-        return {};
-      }),
-    ),
+    post(path, (call) => {
+      const { userId, body } = call;
+      const note = readText({ note: trimmed(body.note) }, 'note', '备注', longestNote);
+      const current = history.current(userId);
+      // Saved already: a request can arrive twice.
+      if (current?.kind === 'manual' && current.note === note) return {};
+      if (savedByHand(userId) >= limitOf(userId)) {
+        throw badRequest('手动版本已满，先删掉一个再保存。', 'versions_full');
+      }
+      history.add(userId, 'manual', note);
+      return {};
+    }),
     post(`${path}/:id/restore`, (call) => {
       const { userId, body } = call;
       if (body.confirm !== true) throw badRequest('请先确认恢复。');

@@ -1,6 +1,5 @@
 import { badRequest, type Call, get, type Json, notFound, post, type Route } from '../../core/area.ts';
 import { readFlag, readText, wholeOf } from '../../core/read-fields.ts';
-import type { RepeatedSaves } from '../../core/repeated-saves.ts';
 import { textOf, trimmed } from '../../core/values.ts';
 import type { CardDesk } from '../shown-card.ts';
 import { type ApplyMode, applyPattern, type CardPattern, memberItemsOf, patternOf } from './card-pattern.ts';
@@ -21,13 +20,13 @@ function templateOf(id: unknown): CardPattern {
 }
 
 /** Styles to put on a card, the way back, and the codes under which people share theirs. */
-export function styleRoutes(desk: CardDesk, saves: RepeatedSaves): Route[] {
+export function styleRoutes(desk: CardDesk): Route[] {
   const { book, members, context } = desk;
   const imports = new StyleImports(desk);
   const shares = new StyleShares(context);
 
   const apply = (call: Call, pattern: CardPattern) =>
-    saves.once(call, () => imports.apply(call.userId, pattern, readMode(call.body.mode)));
+    imports.apply(call.userId, pattern, readMode(call.body.mode));
 
   const describeShare = ({ code, name, ownerId, showsAuthor, pattern }: StyleShare): Json => ({
     code,
@@ -61,18 +60,16 @@ export function styleRoutes(desk: CardDesk, saves: RepeatedSaves): Route[] {
       shares: shares.of(userId).map(({ code, name, revoked }) => ({ code, name, revoked })),
       ...imports.describe(userId),
     })),
-    post(path, (call) =>
-      saves.once(call, () => {
-        const { userId, body } = call;
-        const { code } = shares.add({
-          ownerId: userId,
-          name: readText({ name: trimmed(body.name) }, 'name', '模板名称', 16),
-          showsAuthor: readFlag(body, 'show_author'),
-          pattern: patternOf(book.of(userId)),
-        });
-        return { code, path: `/style/${code}` };
-      }),
-    ),
+    post(path, (call) => {
+      const { userId, body } = call;
+      const { code } = shares.add({
+        ownerId: userId,
+        name: readText({ name: trimmed(body.name) }, 'name', '模板名称', 16),
+        showsAuthor: readFlag(body, 'show_author'),
+        pattern: patternOf(book.of(userId)),
+      });
+      return { code, path: `/style/${code}` };
+    }),
     post(`${path}/lookup`, ({ userId, body }) => {
       const share = shares.find(textOf(body.text));
       return { own: share.ownerId === userId, share: describeShare(share) };

@@ -1,4 +1,4 @@
-import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
+import { batch, computed, type ReadonlySignal, type Signal, signal } from '@preact/signals';
 import type { ImagePlace } from '../../artwork/places/image-place.ts';
 import { firstCharacters } from '../../ui/inputs/characters.ts';
 import { longestProp, mostProps, type PlanFields, type PlanProp } from '../shoot-plan.ts';
@@ -16,23 +16,27 @@ export class PlanForm {
   readonly #props = signal<readonly PlanProp[]>([]);
   readonly props: ReadonlySignal<readonly PlanProp[]> = this.#props;
 
-  readonly fields = computed<PlanFields>(() => ({
-    shootDate: this.shootDate.value,
-    place: this.place.value,
-    character: this.character.value,
-    costume: this.costume.value,
-    props: this.#props.value,
-    notes: this.notes.value,
-  }));
+  /** All that is filled and read. */
+  readonly #inputs: { readonly [Name in keyof PlanFields]: Signal<PlanFields[Name]> } = {
+    shootDate: this.shootDate,
+    place: this.place,
+    character: this.character,
+    costume: this.costume,
+    props: this.#props,
+    notes: this.notes,
+  };
+
+  readonly fields = computed(
+    () =>
+      Object.fromEntries(
+        Object.entries(this.#inputs).map(([name, { value }]) => [name, value]),
+      ) as unknown as PlanFields,
+  );
 
   fill(fields: PlanFields): void {
     batch(() => {
-      this.shootDate.value = fields.shootDate;
-      this.place.value = fields.place;
-      this.character.value = fields.character;
-      this.costume.value = fields.costume;
-      this.#props.value = fields.props;
-      this.notes.value = fields.notes;
+      for (const [name, input] of Object.entries<Signal<unknown>>(this.#inputs))
+        input.value = fields[name as keyof PlanFields];
     });
   }
 

@@ -1,5 +1,6 @@
-import { batch, computed, type ReadonlySignal, type Signal, signal } from '@preact/signals';
+import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { ImagePlace } from '../../artwork/places/image-place.ts';
+import { type FieldSignals, fillFields, readFields } from '../../state/field-signals.ts';
 import { firstCharacters } from '../../ui/inputs/characters.ts';
 import { longestProp, mostProps, type PlanFields, type PlanProp } from '../shoot-plan.ts';
 
@@ -16,8 +17,7 @@ export class PlanForm {
   readonly #props = signal<readonly PlanProp[]>([]);
   readonly props: ReadonlySignal<readonly PlanProp[]> = this.#props;
 
-  /** All that is filled and read. */
-  readonly #inputs: { readonly [Name in keyof PlanFields]: Signal<PlanFields[Name]> } = {
+  readonly #signals: FieldSignals<PlanFields> = {
     shootDate: this.shootDate,
     place: this.place,
     character: this.character,
@@ -25,19 +25,10 @@ export class PlanForm {
     props: this.#props,
     notes: this.notes,
   };
-
-  readonly fields = computed(
-    () =>
-      Object.fromEntries(
-        Object.entries(this.#inputs).map(([name, { value }]) => [name, value]),
-      ) as unknown as PlanFields,
-  );
+  readonly fields = computed(() => readFields(this.#signals));
 
   fill(fields: PlanFields): void {
-    batch(() => {
-      for (const [name, input] of Object.entries<Signal<unknown>>(this.#inputs))
-        input.value = fields[name as keyof PlanFields];
-    });
+    fillFields(this.#signals, fields);
   }
 
   setDone(index: number, done: boolean): void {

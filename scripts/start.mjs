@@ -1,5 +1,6 @@
 // Installs and builds what is needed, then runs the app with its host, and the local service unless
 // TAVLO_SERVICE names another one. Settings: see the README.
+// It starts with MALLOC_TRIM_THRESHOLD_, or Linux would leave the host hundreds of megabytes that photos have used.
 import { fileURLToPath } from 'node:url';
 import { installPackages } from './install.mjs';
 import { run, tool } from './run.mjs';

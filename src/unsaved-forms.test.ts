@@ -98,7 +98,7 @@ const forms: Readonly<Record<string, (app: AppScope) => Promise<OpenForm>>> = {
   },
   async todo(app) {
     const page = todoEditor(app);
-    return { page, type: () => (page.title.value = '买胶带'), save: () => page.save() };
+    return { page, type: () => page.change('title', '买胶带'), save: () => page.save() };
   },
   async 'picked days'(app) {
     const page = new AvailabilityPageState(app);
@@ -181,7 +181,7 @@ const newRecords: Readonly<Record<string, (app: AppScope) => Promise<() => Promi
   async todo(app) {
     await new TaskListState(app).load();
     const form = todoEditor(app);
-    form.title.value = text;
+    form.change('title', text);
     return () => form.save();
   },
   async queue(app) {

@@ -8,6 +8,7 @@ import {
   jsonIntOrNull,
   jsonToDouble,
   textOrEmpty,
+  type Written,
 } from '../values/json.ts';
 import { readReferenceType } from './reference-queue.ts';
 
@@ -38,7 +39,7 @@ export function readPlanFields(value: unknown) {
 export type PlanFields = Readonly<ReturnType<typeof readPlanFields>>;
 
 /** The fields as the service expects them, always with the same keys in the same order. */
-export const writePlanFields = ({ place, ...fields }: PlanFields): JsonObject => ({
+export const writePlanFields = ({ place, ...fields }: PlanFields): Written<PlanFields> => ({
   shoot_date: fields.shootDate,
   place: place && {
     place_id: place.placeId ?? null,
@@ -53,11 +54,8 @@ export const writePlanFields = ({ place, ...fields }: PlanFields): JsonObject =>
 });
 
 /** Equal for plans with the same content. A place that was only renamed counts as the same. */
-export function shootPlanSignature(fields: PlanFields): string {
-  const { shoot_date, character, costume, notes } = writePlanFields(fields);
-  const props = fields.props.map(({ text, done }) => [text, done]);
-  return JSON.stringify([shoot_date, fields.place?.placeId ?? null, character, costume, props, notes]);
-}
+export const shootPlanSignature = (fields: PlanFields): string =>
+  JSON.stringify({ ...writePlanFields(fields), place: fields.place?.placeId ?? null });
 
 /** The link that shows a plan to others. */
 export const readPlanShare = (json: JsonObject) => ({

@@ -1,5 +1,15 @@
 export type JsonObject = { readonly [key: string]: unknown };
 
+/** `photoCount` is `photo_count` for the service. */
+type ServiceName<Name extends string> = Name extends `${infer First}${infer Rest}`
+  ? `${First extends Lowercase<First> ? First : `_${Lowercase<First>}`}${ServiceName<Rest>}`
+  : '';
+
+/** All fields, as the service takes them. */
+export type Written<Fields> = JsonObject & {
+  readonly [Name in keyof Fields & string as ServiceName<Name>]: unknown;
+};
+
 // Replies stay JSON and are read through these: a wrong type gives the stated default, never an error.
 
 /** Reads JSON as text or as UTF-8 bytes; `undefined` when it is invalid. */

@@ -1,4 +1,5 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
+import { type FieldSignals, fillFields, readFields } from '../../state/field-signals.ts';
 import { mayReplaceInput } from '../../state/form-state.ts';
 import { hasChanges, mergeChanges } from '../../state/merge-changes.ts';
 import { saveChanges } from '../../state/saving/save-changes.ts';
@@ -22,6 +23,7 @@ export class DaySelection extends ScreenState {
   readonly days: ReadonlySignal<ReadonlySet<string>> = this.#days;
   readonly #state = signal<number>(dayState.free);
   readonly state: ReadonlySignal<number> = this.#state;
+  readonly #signals: FieldSignals<DayMark> = { state: this.#state, city: this.city, slot_note: this.note };
   readonly #api: AvailabilityApi;
   readonly #today: () => string;
   readonly #picked = new Map<string, ReadonlySignal<boolean>>();
@@ -39,7 +41,7 @@ export class DaySelection extends ScreenState {
   }
 
   get #typed(): DayMark {
-    return { state: this.#state.value, city: this.city.value, slot_note: this.note.value };
+    return readFields(this.#signals);
   }
 
   override get isUnsaved(): boolean {
@@ -90,16 +92,8 @@ export class DaySelection extends ScreenState {
 
   /** Leaves alone the fields that the user has changed and not saved. */
   #fill(mark: DayMark): void {
-    this.#write(mergeChanges(this.#typed, this.#filled, mark));
+    fillFields(this.#signals, mergeChanges(this.#typed, this.#filled, mark));
     this.#filled = mark;
-  }
-
-  #write({ state, city, slot_note }: DayMark): void {
-    batch(() => {
-      this.#state.value = state;
-      this.city.value = city;
-      this.note.value = slot_note;
-    });
   }
 
   /** Shows what another phone has changed in the mark of the single picked day. What was typed stays. */
@@ -128,7 +122,7 @@ export class DaySelection extends ScreenState {
 
   /** Resets the form: the changes that were given up must not go into the next day. */
   #giveUp(): void {
-    this.#write(this.#filled);
+    fillFields(this.#signals, this.#filled);
     this.clearSelection();
   }
 

@@ -46,7 +46,7 @@ const forms = {
       today: '2026-05-01',
       recover: handleMiniAppApiError(app),
     });
-    form.title.value = '改过';
+    form.change('title', '改过');
     return form;
   },
 };

@@ -42,8 +42,18 @@ export function readListedTodo(json: JsonObject): ListedTodo {
   };
 }
 
+/** What the form changes. What the list that opened it did not tell is `undefined`, until the user fills it in. */
+export type TodoFields = Omit<ListedTodo, 'id' | 'order'>;
+
+const serviceNames = {
+  title: 'title',
+  note: 'note',
+  dueAt: 'due_at',
+  orderId: 'booking_id',
+} satisfies Record<keyof TodoFields, string>;
+
 /** As the service takes a to-do, without what the list did not tell: the service keeps that. */
-export function writeTodo({ title, note, dueAt, orderId }: Omit<ListedTodo, 'id' | 'order'>): JsonObject {
-  const fields = Object.entries({ title, note, due_at: dueAt, booking_id: orderId });
-  return Object.fromEntries(fields.filter(([, value]) => value !== undefined));
+export function writeTodo(todo: TodoFields): JsonObject {
+  const told = Object.entries(serviceNames).map(([field, name]) => [name, todo[field as keyof TodoFields]]);
+  return Object.fromEntries(told.filter(([, value]) => value !== undefined));
 }

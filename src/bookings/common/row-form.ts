@@ -6,19 +6,9 @@ import { bring, type Edit, joinFields, saveEdit } from '../../state/saving/edit.
 import { noteListed } from '../../state/saving/seen-records.ts';
 import { recoverInForm } from '../../state/screen-recovery.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
-import type { JsonObject } from '../../values/json.ts';
+import type { JsonObject, Written } from '../../values/json.ts';
 import { tellLedgerChanged } from './ledger-news.ts';
 import { sendChange } from './send-change.ts';
-
-/** `photoCount` is `photo_count` for the service. */
-type ServiceName<Name extends string> = Name extends `${infer First}${infer Rest}`
-  ? `${First extends Lowercase<First> ? First : `_${Lowercase<First>}`}${ServiceName<Rest>}`
-  : '';
-
-/** All fields, as the service takes them. */
-export type Written<Fields> = JsonObject & {
-  readonly [Name in keyof Fields & string as ServiceName<Name>]: unknown;
-};
 
 export const rowDeleted = '这一条已删除。填写的内容还在，保存会新建。';
 

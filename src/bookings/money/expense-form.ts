@@ -1,10 +1,10 @@
 import type { AppDependencies } from '../../platform/dependencies.ts';
 import type { ErrorRecovery } from '../../state/screen-state.ts';
 import { dayKeyYmd, formatMonthDayWeekday } from '../../values/days.ts';
-import type { JsonObject } from '../../values/json.ts';
+import type { JsonObject, Written } from '../../values/json.ts';
 import { formatCentsAsYuan, parseAmountToCents } from '../../values/money.ts';
 import { joinParts } from '../common/join-parts.ts';
-import { RowForm, type Written } from '../common/row-form.ts';
+import { RowForm } from '../common/row-form.ts';
 import type { Expense } from './ledger-money.ts';
 import type { MoneyApi } from './money-api.ts';
 

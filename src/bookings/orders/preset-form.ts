@@ -1,9 +1,9 @@
 import { computed } from '@preact/signals';
 import type { ErrorRecovery } from '../../state/screen-state.ts';
-import { type JsonObject, textOrEmpty } from '../../values/json.ts';
+import { type JsonObject, textOrEmpty, type Written } from '../../values/json.ts';
 import { formatCentsAsYuan, parseAmountToCents } from '../../values/money.ts';
 import { notACount, parseCount } from '../../values/typed-count.ts';
-import { RowForm, type Written } from '../common/row-form.ts';
+import { RowForm } from '../common/row-form.ts';
 import type { OrdersApi } from './orders-api.ts';
 import {
   depositOf,

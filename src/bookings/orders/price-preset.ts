@@ -1,8 +1,7 @@
-import { type JsonObject, jsonIntOrNull, textOrEmpty } from '../../values/json.ts';
+import { type JsonObject, jsonIntOrNull, textOrEmpty, type Written } from '../../values/json.ts';
 import { formatCentsAsYuan, parseAmountToCents, typedAmountOf } from '../../values/money.ts';
 import { parseCount } from '../../values/typed-count.ts';
 import { peopleLabels } from '../common/ledger-codes.ts';
-import type { Written } from '../common/row-form.ts';
 
 /** A named package with its price. Money is in cents, the deposit's share in percent. */
 export const readPreset = (json: JsonObject) => ({

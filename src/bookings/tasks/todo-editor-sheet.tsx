@@ -63,12 +63,12 @@ function TodoEditorSheet({ create, close }: TodoEditorSheetProps) {
   useMissing(() => void state.loadBookingChoices());
 
   const pickDueDay = async () => {
-    const day = await pickDayKey(deps.clock, state.dueDay.value);
-    if (day) state.setDueDay(day);
+    const day = await pickDayKey(deps.clock, state.typed.value.dueDay);
+    if (day) state.change('dueDay', day);
   };
   const pickTime = async () => {
-    const time = await pickClockTime(state.dueTime.value || '18:00');
-    if (time) state.setDueTime(time);
+    const time = await pickClockTime(state.typed.value.dueTime || '18:00');
+    if (time) state.change('dueTime', time);
   };
   const save = async () => {
     if (await state.save()) close(true);
@@ -83,6 +83,7 @@ function TodoEditorSheet({ create, close }: TodoEditorSheetProps) {
     if (isMeant && (await state.delete())) close(true);
   };
   const busy = state.busy.value;
+  const typed = state.typed.value;
   return (
     <>
       <h2 class={css.title} id={titleId}>
@@ -92,46 +93,53 @@ function TodoEditorSheet({ create, close }: TodoEditorSheetProps) {
       <div inert={busy}>
         <FieldGroup label="标题">
           <AppTextInput
-            value={state.title}
+            value={typed.title}
             hint="例如：买胶带、给小白发精修"
             maxLength={120}
-            faulty={state.isFaulty(state.title)}
+            faulty={state.isFaulty('title')}
             testId="bk-todo-title"
+            onInput={(text) => state.change('title', text)}
           />
         </FieldGroup>
         <FieldPair>
           <FieldGroup label="截止日期">
             <PickerField
-              value={formatMonthDayWeekday(state.dueDay.value)}
+              value={formatMonthDayWeekday(typed.dueDay)}
               placeholder="不设截止"
               icon={icons.calendar}
-              faulty={state.isFaulty(state.dueDay)}
+              faulty={state.isFaulty('dueDay')}
               testId="bk-todo-date"
               onTap={() => void pickDueDay()}
-              onClear={() => state.setDueDay('')}
+              onClear={() => state.change('dueDay', '')}
             />
           </FieldGroup>
           <FieldGroup label="时间（非必选）">
             <PickerField
-              value={state.dueTime.value}
+              value={typed.dueTime}
               placeholder="不设时间"
               icon={icons.clock}
               testId="bk-todo-time"
               onTap={() => void pickTime()}
-              onClear={() => state.setDueTime('')}
+              onClear={() => state.change('dueTime', '')}
             />
           </FieldGroup>
         </FieldPair>
         <FieldGroup label="关联单子（可选）">
           <DropDownField
-            options={bookingChoices(state.bookingOptions.value, state.bookingId.value)}
-            value={state.bookingId.value}
+            options={bookingChoices(state.bookingOptions.value, typed.orderId ?? undefined)}
+            value={typed.orderId ?? undefined}
             testId="bk-todo-booking"
-            onSelect={(id) => state.linkBooking(id)}
+            onSelect={(id) => state.change('orderId', id)}
           />
         </FieldGroup>
         <FieldGroup label="备注">
-          <AppTextInput value={state.note} lines={3} maxLength={1000} testId="bk-todo-note" />
+          <AppTextInput
+            value={typed.note ?? ''}
+            lines={3}
+            maxLength={1000}
+            testId="bk-todo-note"
+            onInput={(text) => state.change('note', text)}
+          />
         </FieldGroup>
       </div>
       <div class={css.error}>

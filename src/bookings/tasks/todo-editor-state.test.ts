@@ -42,10 +42,10 @@ test('a new to-do is sent once, however often one taps, and also when its answer
     return { status: 502, json: {} };
   });
   expect([await state.save(), state.errorText.value]).toEqual([false, '请填写标题。']);
-  state.title.value = ' 买胶带 ';
-  state.setDueTime('18:00');
+  state.change('title', ' 买胶带 ');
+  state.change('dueTime', '18:00');
   expect(await Promise.all([state.save(), state.save()])).toEqual([false, false]);
-  state.note.value = '两卷';
+  state.change('note', '两卷');
   expect(await state.save()).toBe(true);
   const told = { title: '买胶带', note: '', due_at: '2026-05-04T18:00' };
   expect(saves()).toEqual([
@@ -58,7 +58,7 @@ test('what was typed into a to-do that is deleted elsewhere can be saved as a ne
   const { state, saves } = await openEditor({ todo_id: 3, title: '买胶带' }, ({ method }) =>
     method === 'PUT' ? { status: 404, json: { ok: false } } : { json: { ok: true, groups: [], todo_id: 4 } },
   );
-  state.note.value = '两卷';
+  state.change('note', '两卷');
   expect([await state.save(), state.errorText.value]).toEqual([false, expect.stringContaining('保存会新建')]);
   expect([state.todoId, await state.save()]).toEqual([undefined, true]);
   const body = { title: '买胶带', note: '两卷', due_at: null, booking_id: null };
@@ -76,9 +76,9 @@ test('the other pages load again also when the answer to a deletion was lost', a
 
 test('a time needs its day', async () => {
   const { state, saves } = await openEditor();
-  state.title.value = '发精修';
-  state.setDueTime('09:00');
-  state.setDueDay('');
+  state.change('title', '发精修');
+  state.change('dueTime', '09:00');
+  state.change('dueDay', '');
   expect([await state.save(), state.errorText.value]).toEqual([false, '填了时间也要选日期。']);
   expect(saves()).toEqual([]);
 });
@@ -103,7 +103,7 @@ test.each([
 ])('renaming a to-do from %s keeps its time, link and note', async (_, item) => {
   const { state, saves } = await openEditor(item);
   expect(state.isUnsaved).toBe(false);
-  state.title.value = '新';
+  state.change('title', '新');
   await state.save();
   const body = { title: '新', note: 'n', due_at: '2026-05-02T09:05', booking_id: 7 };
   expect(saves()).toEqual([['PUT', `${path}/3`, body]]);
@@ -111,8 +111,8 @@ test.each([
 
 test('what the opener did not know is not sent unless it was changed', async () => {
   const { state, saves } = await openEditor({ todo_id: 3, title: '旧' });
-  expect(state.dueDay.value).toBe('');
-  state.note.value = '新';
+  expect(state.typed.value.dueDay).toBe('');
+  state.change('note', '新');
   await state.save();
   expect(saves()).toEqual([['PUT', `${path}/3`, { title: '旧', note: '新' }]]);
 });

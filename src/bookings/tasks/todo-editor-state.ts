@@ -1,4 +1,4 @@
-import { batch, type ReadonlySignal, signal } from '@preact/signals';
+import { type ReadonlySignal, signal } from '@preact/signals';
 import { ApiError } from '../../net/api-error.ts';
 import { hasChanges, mergeChanges } from '../../state/merge-changes.ts';
 import { type Edit, joinFields, saveEdit } from '../../state/saving/edit.ts';
@@ -9,7 +9,14 @@ import { addDays } from '../../values/days.ts';
 import type { CalendarApi } from '../calendar/calendar-api.ts';
 import { tellLedgerChanged } from '../common/ledger-news.ts';
 import { isCancelled, type ListedOrder } from '../common/listed-order.ts';
-import { dueAt, dueDay, dueTime, type ListedTodo, writeTodo } from '../common/listed-todo.ts';
+import {
+  dueAt,
+  dueDay,
+  dueTime,
+  type ListedTodo,
+  type TodoFields,
+  writeTodo,
+} from '../common/listed-todo.ts';
 import { rowDeleted } from '../common/row-form.ts';
 import { sendChange } from '../common/send-change.ts';
 import type { TasksApi } from './tasks-api.ts';
@@ -26,8 +33,17 @@ interface TodoEditorOptions {
   readonly recover: ErrorRecovery;
 }
 
-/** What the list that opened the form did not tell is `undefined`, until the user fills it in. */
-type TodoFields = Omit<ListedTodo, 'id' | 'order'>;
+/** As typed: the day and the time stand apart. */
+interface TypedTodo extends Omit<TodoFields, 'dueAt'> {
+  readonly dueDay: string;
+  readonly dueTime: string;
+}
+
+const typedOf = ({ dueAt, ...todo }: TodoFields): TypedTodo => ({
+  ...todo,
+  dueDay: dueDay({ dueAt }),
+  dueTime: dueTime({ dueAt }),
+});
 
 /** As the form gives them back while nothing is changed: without blanks around the title, and without seconds. */
 const fieldsOf = (todo: ListedTodo): TodoFields => ({
@@ -44,15 +60,8 @@ const toldOf = (todo: TodoFields): Partial<TodoFields> =>
 
 /** One to-do while it is written: a title, and if wanted a day, a time, an order and a note. */
 export class TodoEditorState extends ScreenState {
-  /** The two texts are written by their inputs. */
-  readonly title = signal('');
-  readonly note = signal('');
-  readonly #dueDay = signal('');
-  readonly dueDay: ReadonlySignal<string> = this.#dueDay;
-  readonly #dueTime = signal('');
-  readonly dueTime: ReadonlySignal<string> = this.#dueTime;
-  readonly #bookingId = signal<number | undefined>(undefined);
-  readonly bookingId: ReadonlySignal<number | undefined> = this.#bookingId;
+  readonly #typed = signal(typedOf(emptyTodo));
+  readonly typed: ReadonlySignal<TypedTodo> = this.#typed;
   readonly #bookingOptions = signal<readonly ListedOrder[]>([]);
   /** The orders that the to-do can be linked to. */
   readonly bookingOptions: ReadonlySignal<readonly ListedOrder[]> = this.#bookingOptions;
@@ -69,7 +78,7 @@ export class TodoEditorState extends ScreenState {
     const base = todo ? fieldsOf(todo) : { ...emptyTodo, dueAt: options.initialDay || null };
     this.#todoId = todo?.id;
     this.#ground = { id: todo?.id, base };
-    this.#fill(base);
+    this.#typed.value = typedOf(base);
     if (todo?.order) this.#bookingOptions.value = [todo.order];
   }
 
@@ -85,40 +94,24 @@ export class TodoEditorState extends ScreenState {
   get #fields(): TodoFields {
     const { base } = this.#ground;
     const unlessUnknown = <T>(told: unknown, none: T) => (told === undefined ? undefined : none);
+    const { dueDay, dueTime, ...typed } = this.#typed.value;
     return {
-      title: this.title.value.trim(),
-      note: this.note.value || unlessUnknown(base.note, ''),
-      dueAt: dueAt(this.#dueDay.value, this.#dueTime.value) ?? unlessUnknown(base.dueAt, null),
-      orderId: this.#bookingId.value ?? unlessUnknown(base.orderId, null),
+      ...typed,
+      title: typed.title.trim(),
+      note: typed.note || unlessUnknown(base.note, ''),
+      dueAt: dueAt(dueDay, dueTime) ?? unlessUnknown(base.dueAt, null),
+      orderId: typed.orderId ?? unlessUnknown(base.orderId, null),
     };
   }
 
-  #fill(todo: TodoFields): void {
-    batch(() => {
-      this.title.value = todo.title;
-      this.note.value = todo.note ?? '';
-      this.#dueDay.value = dueDay(todo);
-      this.#dueTime.value = dueTime(todo);
-      this.#bookingId.value = todo.orderId ?? undefined;
-    });
-  }
-
-  setDueDay(day: string): void {
-    this.#dueDay.value = day;
-  }
-
-  setDueTime(time: string): void {
-    this.#dueTime.value = time;
-  }
-
-  linkBooking(id: number | undefined): void {
-    this.#bookingId.value = id;
+  change<K extends keyof TypedTodo>(key: K, value: TypedTodo[K]): void {
+    this.#typed.value = { ...this.#typed.value, [key]: value };
   }
 
   /** The orders of the month before and after; without them the link stays as it is. */
   async loadBookingChoices(): Promise<void> {
     if (this.#hasChoices) return;
-    const middle = this.#dueDay.value || this.#options.today;
+    const middle = this.#typed.value.dueDay || this.#options.today;
     const reply = await this.newestIfAny('choices', (signal) =>
       this.#options.calendar.fetchCalendar(addDays(middle, -31), addDays(middle, 30), signal),
     );
@@ -132,8 +125,9 @@ export class TodoEditorState extends ScreenState {
 
   /** True once the service has it and the sheet may close. */
   async save(): Promise<boolean> {
-    if (!this.title.value.trim()) return this.#refuse('请填写标题。', this.title);
-    if (this.#dueTime.value && !this.#dueDay.value) return this.#refuse('填了时间也要选日期。', this.dueDay);
+    const { title, dueDay, dueTime } = this.#typed.value;
+    if (!title.trim()) return this.#refuse('请填写标题。', 'title');
+    if (dueTime && !dueDay) return this.#refuse('填了时间也要选日期。', 'dueDay');
     const typed = { ...this.#ground, words: this.#fields };
     return this.#write(
       () => this.#send(typed).catch(this.#beginAnew),
@@ -168,7 +162,7 @@ export class TodoEditorState extends ScreenState {
       keep: ({ words, ...ground }, shown) => {
         const fields = mergeChanges(this.#fields, shown, words);
         this.#ground = ground;
-        this.#fill(fields);
+        this.#typed.value = typedOf(fields);
       },
     });
   }
@@ -188,7 +182,7 @@ export class TodoEditorState extends ScreenState {
     );
   }
 
-  #refuse(message: string, field: unknown): false {
+  #refuse(message: string, field: keyof TypedTodo): false {
     this.showError(message, field);
     return false;
   }

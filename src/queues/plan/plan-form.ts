@@ -1,5 +1,6 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { ImagePlace } from '../../artwork/places/image-place.ts';
+import { type FieldSignals, fillFields, readFields } from '../../state/field-signals.ts';
 import { firstCharacters } from '../../ui/inputs/characters.ts';
 import { longestProp, mostProps, type PlanFields, type PlanProp } from '../shoot-plan.ts';
 
@@ -16,24 +17,18 @@ export class PlanForm {
   readonly #props = signal<readonly PlanProp[]>([]);
   readonly props: ReadonlySignal<readonly PlanProp[]> = this.#props;
 
-  readonly fields = computed<PlanFields>(() => ({
-    shootDate: this.shootDate.value,
-    place: this.place.value,
-    character: this.character.value,
-    costume: this.costume.value,
-    props: this.#props.value,
-    notes: this.notes.value,
-  }));
+  readonly #signals: FieldSignals<PlanFields> = {
+    shootDate: this.shootDate,
+    place: this.place,
+    character: this.character,
+    costume: this.costume,
+    props: this.#props,
+    notes: this.notes,
+  };
+  readonly fields = computed(() => readFields(this.#signals));
 
   fill(fields: PlanFields): void {
-    batch(() => {
-      this.shootDate.value = fields.shootDate;
-      this.place.value = fields.place;
-      this.character.value = fields.character;
-      this.costume.value = fields.costume;
-      this.#props.value = fields.props;
-      this.notes.value = fields.notes;
-    });
+    fillFields(this.#signals, fields);
   }
 
   setDone(index: number, done: boolean): void {

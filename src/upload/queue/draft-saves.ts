@@ -2,7 +2,7 @@ import { ApiError } from '../../net/api-error.ts';
 import type { AppDependencies } from '../../platform/dependencies.ts';
 import { isSameValue } from '../../state/merge-rows.ts';
 import { SaveQueue } from '../../state/saving/save-queue.ts';
-import type { JsonObject } from '../../values/json.ts';
+import type { Written } from '../../values/json.ts';
 import type { DraftChoices } from '../upload-draft.ts';
 import { choicesOf } from './draft-choices.ts';
 import type { StoredDrafts } from './stored-drafts.ts';
@@ -11,7 +11,11 @@ import type { UploadItemFields, UploadQueueItem } from './upload-item.ts';
 import { isUnclear } from './upload-session.ts';
 
 /** What the service keeps of the user's decisions about a draft. */
-function draftFields(item: UploadQueueItem, choices: DraftChoices, queueOrder: number): JsonObject {
+function draftFields(
+  item: UploadQueueItem,
+  choices: DraftChoices,
+  queueOrder: number,
+): Written<DraftChoices> {
   const { automatic, guesses, multi } = item.now.tagSuggestion;
   return {
     is_ai_artwork: choices.isAiArtwork,

@@ -114,12 +114,13 @@ export class FormDraft<Fields extends object> {
   }
 
   /**
-   * Another window has saved a new record. It is this form's too if one of the two had restored the other's draft: what
-   * was typed since then is a change of it.
+   * Another window has saved a new record, whose draft is no longer offered. It is this form's too if one of the two had
+   * restored the other's draft: what was typed since then is a change of it.
    */
   #hear({ id, drafts, shared }: JsonObject): void {
     const { id: own, words } = this.#options.edit();
     const keys = asStringList(drafts);
+    this.#left.value = this.#left.peek().filter(({ stored }) => !keys.includes(stored.key));
     const taken = this.#taken && keys.includes(this.#taken.stored.key) ? this.#taken.edit.words : undefined;
     const base = keys.includes(this.#store.key) ? { ...this.#options.empty, ...asJsonMap(shared) } : taken;
     if (own === undefined && base) this.#options.show({ id: jsonIntOrNull(id), base, words });

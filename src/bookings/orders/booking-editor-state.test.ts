@@ -628,12 +628,13 @@ test.each(['one', 'other'])(
     one.form.change('client_cn', '小白');
     one.form.change('costume', '常服');
     await vi.advanceTimersByTimeAsync(500);
-    const other = await open();
+    const [other, next] = [await open(), await open()];
     other.restoreDraft();
     one.form.change('note', '带伞');
     other.form.change('costume', '礼服');
     for (const editor of isFirst === 'one' ? [one, other] : [other, one]) await editor.save();
     expect([...ledger.book.values()]).toMatchObject([{ client_cn: '小白', costume: '礼服', note: '带伞' }]);
+    expect(next.offersDraft).toBe(false);
   },
 );
 

@@ -74,11 +74,14 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
       nameOfNew: () => this.nameOfNewDraft,
       edit: () => this.#edit,
       show: ({ words, ...ground }, doubt) => {
+        const isOther = ground.id !== this.id;
         batch(() => {
           this.#ground.value = ground;
           this.fill(words);
         });
         if (doubt) this.showError(...doubt);
+        // What stands beside the fields, such as images.
+        if (isOther) void this.follow();
       },
     });
     this.register(() => this.#draft.close());

@@ -62,13 +62,20 @@ export class ChromiumJournal implements Journal {
 function holdLock(takesOver: boolean, onLost: () => void): Promise<(() => void) | undefined> {
   return new Promise((resolve) => {
     const options = takesOver ? { steal: true } : { ifAvailable: true };
+    let release: (() => void) | undefined;
     navigator.locks
       .request(lockName, options, (lock) => {
-        if (lock) return new Promise<void>((release) => resolve(release));
-        resolve(undefined);
-        return undefined;
+        resolve(lock ? () => release?.() : undefined);
+        return new Promise<void>((done) => {
+          release = done;
+          if (!lock) done();
+        });
       })
-      .catch(onLost);
+      .catch(async () => {
+        // Safari also takes it from a page that it keeps in its memory while the user is at another address.
+        release &&= await holdLock(false, onLost);
+        if (!release) onLost();
+      });
   });
 }
 

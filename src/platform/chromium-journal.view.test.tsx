@@ -37,3 +37,26 @@ test('one window writes: the one that took over last', async () => {
   await vi.waitFor(async () => expect(await open('7', false)).toBeDefined());
   await new ChromiumJournal().keepOnly('');
 });
+
+test('a page that Safari takes the lock from while it keeps it in memory goes on writing', async () => {
+  const request = navigator.locks.request.bind(navigator.locks);
+  let leave = () => {};
+  const left = new Promise<void>((_, reject) => {
+    leave = () => reject(new DOMException('', 'AbortError'));
+  });
+  const requested = vi
+    .spyOn(navigator.locks, 'request')
+    .mockImplementationOnce((name, options, use) =>
+      request(name, options, (lock) => Promise.race([use(lock), left])),
+    );
+  const lost = vi.fn();
+  const journal = (await new ChromiumJournal().open('7', { takesOver: true, onLost: lost }))!;
+  requested.mockClear();
+  leave();
+  await vi.waitFor(() => expect(requested).toHaveBeenCalled());
+  expect(await open('7', false)).toBeUndefined();
+  await journal.write('item', 1);
+  journal.close();
+  await vi.waitFor(async () => expect(await open('7', false)).toBeDefined());
+  expect(lost).not.toHaveBeenCalled();
+});

@@ -1,3 +1,4 @@
+import { isFirefox } from '../../platform/firefox.ts';
 import { createPicture, drawPart, type PictureSize } from './draw-part.ts';
 import type { PixelRect, RgbaPixels } from './pixel-rect.ts';
 
@@ -12,14 +13,15 @@ export function decodeImage(file: Blob, width?: number, height?: number): Promis
 
 /**
  * Decodes the whole picture, a JPEG only a little larger than `longerSide`: it can be decoded at some eighths of its
- * size, which takes half the memory and a third of the time. Without https, browsers have no `ImageDecoder`.
+ * size, which takes half the memory and a third of the time. Without https, browsers have no `ImageDecoder`. Firefox
+ * squashes photos with it that were held upright: it takes the wanted size for that of the rotated photo.
  */
 export async function decodeNear(
   file: Blob,
   jpeg: PictureSize | undefined,
   longerSide: number,
 ): Promise<ImageBitmap> {
-  if (!jpeg || !('ImageDecoder' in self)) return createImageBitmap(file);
+  if (!jpeg || !('ImageDecoder' in self) || isFirefox()) return createImageBitmap(file);
   const { width, height } = jpeg;
   const share = Math.ceil((8 * longerSide) / Math.max(width, height)) / 8;
   const decoder = new ImageDecoder({

@@ -1,0 +1,1 @@
+export const isFirefox = (): boolean => navigator.userAgent.includes('Firefox');

@@ -302,6 +302,17 @@ test.each([
   },
 );
 
+test('an order without a client is asked about after a lost answer: an equal one may be somebody else’s', async () => {
+  const { open, ledger } = await openLedger();
+  const editor = await open({ eventId: 12 });
+  ledger.answerSave = async () => ({ fault: 'socket' });
+  await editor.save();
+  ledger.answerSave = undefined;
+  user.adds = false;
+  await editor.save();
+  expect([user.asked, ledger.book.size]).toEqual([[expect.objectContaining({ title: '5.1 周五' })], 1]);
+});
+
 test('an order whose answer was lost and that was changed in the list is asked about, and keeps that', async () => {
   const { open, ledger } = await openLedger();
   const left = await open({ eventId: 12 });

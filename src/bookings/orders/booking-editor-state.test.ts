@@ -966,6 +966,21 @@ test('the next client can be typed while an order goes out, and is offered it on
   expect([next.draftName, next.form.all.value.client_cn]).toEqual(['甲', '乙']);
 });
 
+test('an order that still goes out is not offered once more after a later one was saved', async () => {
+  const { ledger, open } = await openLedger();
+  ledger.delaySave = new Promise(() => {});
+  const first = await open();
+  first.form.change('client_cn', '甲');
+  void first.save();
+  first.close();
+  const second = await open();
+  ledger.delaySave = undefined;
+  second.form.change('client_cn', '乙');
+  await second.save();
+  second.close();
+  expect([ledger.book.size, (await open()).offersDraft]).toEqual([1, false]);
+});
+
 test('deleting drops the draft and returns to the event', async () => {
   const { open, phone, opened, ledger } = await openLedger([{ ...furina, event_id: 12 }]);
   const editor = await open({ bookingId: 7 });

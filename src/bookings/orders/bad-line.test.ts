@@ -75,9 +75,9 @@ async function openBadLine(roll: () => number) {
     }
     editor.close();
   };
-  const saved = async () => {
+  const saved = async (saving = app.run.saving) => {
     let isDone = false;
-    void app.run.saving.then(() => (isDone = true));
+    void saving.then(() => (isDone = true));
     await vi.advanceTimersByTimeAsync(0);
     while (!isDone) await vi.advanceTimersByTimeAsync(1000);
   };
@@ -85,8 +85,9 @@ async function openBadLine(roll: () => number) {
   const save = async (editor: BookingEditorState) => {
     if (editor.busy.value) return;
     user.client = editor.form.all.value.client_cn;
-    app.run.saving = editor.save();
-    if (!line.isBad || roll() < 0.7) await saved();
+    const saving = editor.save();
+    app.run.saving = Promise.all([app.run.saving, saving]).then(() => {});
+    if (!line.isBad || roll() < 0.7) await saved(saving);
   };
   /** The other phone changes an order, but not between the two requests of a save. */
   const changeElsewhere = async (id: number, change: JsonObject) => {

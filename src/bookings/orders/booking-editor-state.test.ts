@@ -302,6 +302,17 @@ test.each([
   },
 );
 
+test('an order without a client is asked about after a lost answer: an equal one may be somebody else’s', async () => {
+  const { open, ledger } = await openLedger();
+  const editor = await open({ eventId: 12 });
+  ledger.answerSave = async () => ({ fault: 'socket' });
+  await editor.save();
+  ledger.answerSave = undefined;
+  user.adds = false;
+  await editor.save();
+  expect([user.asked, ledger.book.size]).toEqual([[expect.objectContaining({ title: '5.1 周五' })], 1]);
+});
+
 test('an order whose answer was lost and that was changed in the list is asked about, and keeps that', async () => {
   const { open, ledger } = await openLedger();
   const left = await open({ eventId: 12 });
@@ -971,6 +982,21 @@ test('the next client can be typed while an order goes out, and is offered it on
   await saving;
   await vi.advanceTimersByTimeAsync(500);
   expect([next.draftName, next.form.all.value.client_cn]).toEqual(['甲', '乙']);
+});
+
+test('an order that still goes out is not offered once more after a later one was saved', async () => {
+  const { ledger, open } = await openLedger();
+  ledger.delaySave = new Promise(() => {});
+  const first = await open();
+  first.form.change('client_cn', '甲');
+  void first.save();
+  first.close();
+  const second = await open();
+  ledger.delaySave = undefined;
+  second.form.change('client_cn', '乙');
+  await second.save();
+  second.close();
+  expect([ledger.book.size, (await open()).offersDraft]).toEqual([1, false]);
 });
 
 test('deleting drops the draft and returns to the event', async () => {

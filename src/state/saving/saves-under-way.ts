@@ -15,9 +15,10 @@ export function noteSave(
 ): void {
   const saves = savesOf(client);
   const key = keyOf(kind, id);
-  saves.set(key, saving);
-  const forget = () => void (saves.get(key) === saving && saves.delete(key));
-  saving.then(forget, forget);
+  // Several new records may go out at once.
+  const all = Promise.allSettled([saves.get(key), saving]);
+  saves.set(key, all);
+  void all.then(() => saves.get(key) === all && saves.delete(key));
 }
 
 export const isBeingSaved = (client: SignedInClient, kind: Kind, id: number | undefined): boolean =>

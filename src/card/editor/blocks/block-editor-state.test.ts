@@ -87,14 +87,15 @@ test.each([
     findNetwork();
     await editor.flushSave();
     expect([form.isDeleted.value, form.text('title')]).toEqual([true, '新']);
-    form.setConfigValue('title', '新的');
+    const last = isOffline ? '新' : '新的';
+    if (!isOffline) form.setConfigValue('title', last);
     await pause();
-    expect([form.text('title'), editor.status.value, saves]).toEqual(['新的', 'failed', []]);
+    expect([form.text('title'), editor.status.value, saves]).toEqual([last, 'failed', []]);
     form.close();
     expect([editor.saves.isOffered.value, blocks.length]).toEqual([true, 2]);
     await editor.restore();
     expect([config(12), editor.saves.isOffered.value, editor.status.value]).toEqual([
-      { title: '新的', text: '旧' },
+      { title: last, text: '旧' },
       false,
       'saved',
     ]);

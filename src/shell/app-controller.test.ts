@@ -1,5 +1,5 @@
 import { effect } from '@preact/signals';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { SettingsApi } from '../account/settings/settings-api.ts';
 import { worksOf } from '../artwork/work-store.ts';
 import { storedForm } from '../net/session-tokens.ts';
@@ -136,7 +136,7 @@ test.each<[string, TestAnswer | Promise<TestAnswer>]>([
   expect(await controller.ensureCookiesCleared()).toBe(false);
 });
 
-test('web pages wait until the cookies of who signed out are cleared, also after a restart, and keep later ones', async () => {
+test('web pages wait until the cookies of who signed out are cleared for good, also after a restart, and keep later ones', async () => {
   const { phone, controller } = app(() => bootstrap(), { signedIn: true });
   await controller.start();
   phone.deps.clearWebCookies = () => Promise.reject(new Error('no network'));
@@ -145,11 +145,16 @@ test('web pages wait until the cookies of who signed out are cleared, also after
   const mayOpenPage = () => new AppController(phone.deps).ensureCookiesCleared();
   expect(await mayOpenPage()).toBe(false);
   Object.assign(phone.deps, { clearWebCookies });
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  // The browser has not written it yet when the phone ends the app.
   expect([await mayOpenPage(), await mayOpenPage(), clearWebCookies.mock.calls.length]).toEqual([
     true,
     true,
-    1,
+    2,
   ]);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect([await mayOpenPage(), clearWebCookies.mock.calls.length]).toEqual([true, 2]);
 });
 
 test.each([

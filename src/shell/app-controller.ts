@@ -43,6 +43,9 @@ type GoThroughSteps = () => Promise<string | undefined>;
 
 const lowDataKey = 'low_data_v1';
 
+/** Browsers write changed cookies to the disk only every half minute. */
+const cookiesReturnMs = 60_000;
+
 /** A browser in which all cookies are blocked keeps nothing else either. */
 const storageRefused = () =>
   new ApiError(
@@ -119,7 +122,7 @@ export class AppController {
     this.accounts = new AccountState(this.api);
     this.lastVisit = new LastVisit(startNote);
     this.formerPictures = new LeftBehind(secureStorage, 'pictures');
-    this.#formerCookies = new LeftBehind(secureStorage, 'cookies');
+    this.#formerCookies = new LeftBehind(secureStorage, 'cookies', cookiesReturnMs);
     this.#link = new KeptLink(deps);
   }
 

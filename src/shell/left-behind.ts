@@ -7,12 +7,15 @@ import type { SecureStorage } from '../platform/secure-storage.ts';
 export class LeftBehind {
   readonly #storage: SecureStorage;
   readonly #key: string;
+  readonly #mayReturnMs: number;
   #isThere: Promise<boolean> | undefined;
   #lastClearing: Promise<boolean> = Promise.resolve(true);
 
-  constructor(storage: SecureStorage, name: string) {
+  /** `mayReturnMs`: if the phone ends the app within this time after a clearing, that may be undone. */
+  constructor(storage: SecureStorage, name: string, mayReturnMs = 0) {
     this.#storage = storage;
     this.#key = `left_behind_${name}`;
+    this.#mayReturnMs = mayReturnMs;
   }
 
   /** The storage keeps the order of its calls: a session that is deleted after this call can't outlast the note. */
@@ -43,8 +46,11 @@ export class LeftBehind {
       await remove();
       // Somebody may have signed out meanwhile, and left more.
       if (this.#isThere !== noted) return false;
-      this.#isThere = Promise.resolve(false);
-      await this.#storage.delete(this.#key);
+      const cleared = Promise.resolve(false);
+      this.#isThere = cleared;
+      setTimeout(() => {
+        if (this.#isThere === cleared) void this.#storage.delete(this.#key).catch(() => {});
+      }, this.#mayReturnMs);
       return true;
     } catch {
       // tried again before the next use

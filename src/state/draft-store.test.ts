@@ -1,6 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { TestPhone, TestStorage } from '../platform/test-dependencies.ts';
-import { dropDraftsOfOthers, lastPlaceKey, MiniAppDraftStore, readLeftDrafts } from './draft-store.ts';
+import {
+  calendarLayersKey,
+  dropDraftsOfOthers,
+  lastPlaceKey,
+  MiniAppDraftStore,
+  readLeftDrafts,
+} from './draft-store.ts';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -70,14 +76,17 @@ test('a form that hears its answer after somebody else has signed in leaves them
   expect(await storedDrafts(phone.deps)).toEqual([{ client: '小满' }]);
 });
 
-test('the place that the calendar showed last is not told to whoever signs in next', async () => {
+test.each([
+  ['the place that the photo calendar showed last', lastPlaceKey, '{"where":{"lat":"30.2","lon":"120.1"}}'],
+  ['what is hidden in the calendar', calendarLayersKey, '{"bookings":false}'],
+])('%s stays for its user, and is gone for whoever else signs in', async (_, key, stored) => {
   const phone = new TestPhone();
   await dropDraftsOfOthers(phone.deps, 1);
-  await phone.storage.write(lastPlaceKey, '{"where":{"lat":"30.2","lon":"120.1"}}');
+  await phone.storage.write(key, stored);
   await dropDraftsOfOthers(phone.deps, 1);
-  expect(phone.storage.values.has(lastPlaceKey)).toBe(true);
+  expect(phone.storage.values.has(key)).toBe(true);
   await dropDraftsOfOthers(phone.deps, 2);
-  expect(phone.storage.values.has(lastPlaceKey)).toBe(false);
+  expect(phone.storage.values.has(key)).toBe(false);
 });
 
 test('unfinished photos wait for their user, and are gone from the phone once another one signs in', async () => {

@@ -192,11 +192,13 @@ export class MiniAppDraftStore {
 
 /** The place that the photo calendar showed last: it may be where somebody lives. */
 export const lastPlaceKey = 'photo_calendar_v1';
+/** What the user shows and hides in the calendar: who signs in next would miss their own shoots there. */
+export const calendarLayersKey = 'mini_calendar_layers_v2';
 
 /**
  * Call it at each sign-in, and at each start with a session: the phone may have ended the app before this was done.
  * Drafts hold clients' names and figures, unfinished uploads hold photos, and the last place may be a home. They stay
- * for the same user, and are deleted when another one signs in, or one whose id is unknown.
+ * for the same user, as does the choice of layers, and are deleted when another one signs in, or one whose id is unknown.
  */
 export async function dropDraftsOfOthers(
   { journal, secureStorage: storage }: Pick<AppDependencies, 'journal' | 'secureStorage'>,
@@ -208,7 +210,8 @@ export async function dropDraftsOfOthers(
     changesOfOwner.set(storage, (changesOfOwner.get(storage) ?? 0) + 1);
     // The owner goes first: drafts that can't be deleted now must not count as the new user's.
     await storage.delete(ownerKey);
-    for (const key of [lastPlaceKey, ...(await storage.keys(draftKeyPrefix))]) await storage.delete(key);
+    const drafts = await storage.keys(draftKeyPrefix);
+    for (const key of [lastPlaceKey, calendarLayersKey, ...drafts]) await storage.delete(key);
     await journal.keepOnly(String(uid));
     if (uid !== undefined) await storage.write(ownerKey, String(uid));
   } catch {

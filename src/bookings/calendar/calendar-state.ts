@@ -1,5 +1,6 @@
 import { batch, computed, type ReadonlySignal, type Signal, signal } from '@preact/signals';
 import type { AppDependencies } from '../../platform/dependencies.ts';
+import { calendarLayersKey } from '../../state/draft-store.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
 import { WallClock } from '../../state/wall-clock.ts';
 import { isDay, monthStart, weekday } from '../../values/days.ts';
@@ -22,7 +23,6 @@ import {
 import type { ViewPreference } from './view-preference.ts';
 
 const viewKey = 'mini_calendar_view_v2';
-const layersKey = 'mini_calendar_layers_v2';
 const neighboursAfterMs = 400;
 /** Once the entries are loaded, they wait this long for the view that the service has stored. */
 const patienceMs = 1000;
@@ -123,7 +123,10 @@ export class BookingCalendarState extends ScreenState {
    * stored. Only if the service has stored another view, the entries are requested again.
    */
   async startUp(): Promise<void> {
-    const [storedView, storedLayers] = await Promise.all([this.#read(viewKey), this.#read(layersKey)]);
+    const [storedView, storedLayers] = await Promise.all([
+      this.#read(viewKey),
+      this.#read(calendarLayersKey),
+    ]);
     if (!this.isShown) return;
     if (storedLayers) this.#layers.value = readLayers(storedLayers);
     const ownView = [this.#options.view, this.#options.preference.unsaved].find(isCalendarView);
@@ -290,7 +293,7 @@ export class BookingCalendarState extends ScreenState {
   toggleLayer(key: CalendarLayer): void {
     this.#layers.value = { ...this.#layers.value, [key]: !this.#layers.value[key] };
     const stored = JSON.stringify(this.#layers.value);
-    this.#options.phone.secureStorage.write(layersKey, stored).catch(() => {});
+    this.#options.phone.secureStorage.write(calendarLayersKey, stored).catch(() => {});
   }
 }
 

@@ -71,8 +71,8 @@ test('without a network nobody is asked for a place that the service knows', asy
   expect([asked(), state.loadError.value]).toEqual(['city=330100&date=2026-05-01', '']);
 });
 
-test('a guest, who may sign in as anybody, is not shown where the last user was', async () => {
-  const { state, asked } = await openCalendar(
+test('a guest, who may sign in as anybody, is not shown where the last user was, nor the user where the guest was', async () => {
+  const { state, asked, kept } = await openCalendar(
     '',
     defaultTo(''),
     '{"where":{"lat":"30.25","lon":"120.17"}}',
@@ -81,6 +81,8 @@ test('a guest, who may sign in as anybody, is not shown where the last user was'
   await state.open();
   await state.shiftDay(1);
   expect([asked(), state.needsPlace.value]).toEqual([undefined, true]);
+  await state.showPlace({ city: '5' });
+  expect([asked(), kept()]).toEqual([expect.stringContaining('city=5'), expect.stringContaining('30.25')]);
 });
 
 test('of quick changes the last one counts; a day that fails leaves the former one under its own name', async () => {

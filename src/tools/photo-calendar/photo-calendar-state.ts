@@ -149,8 +149,9 @@ export class PhotoCalendarState extends ScreenState {
       this.#isLoading.value = false;
       this.#minute.value ??= date === this.today.peek() ? this.#clock.minute.peek() : beforeSunset(day);
     });
-    const { secureStorage } = this.#app.deps;
-    void secureStorage.write(lastPlaceKey, JSON.stringify({ where })).catch(() => {});
+    const { deps, isGuest } = this.#app;
+    if (isGuest.peek()) return;
+    void deps.secureStorage.write(lastPlaceKey, JSON.stringify({ where })).catch(() => {});
   }
 
   async showDate(date: string): Promise<void> {

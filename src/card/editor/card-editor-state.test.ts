@@ -310,6 +310,14 @@ test.each<[string, (adding: Adding) => Promise<unknown>]>([
     },
   ],
   [
+    'it arrived only after the card had been read again',
+    async ({ add, blocks, faults }) => {
+      faults.push('unheard');
+      expect(await add()).toBeUndefined();
+      blocks.push({ block_id: 13, block_type: 'copy_text', enabled: true, config: {} });
+    },
+  ],
+  [
     'it could not be shown yet',
     async ({ add, phone }) => {
       const { service } = phone;

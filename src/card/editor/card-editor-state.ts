@@ -308,8 +308,10 @@ export class CardEditorState extends ScreenState {
       if (fateOf(error) !== 'unknown') throw error;
       this.#isUnclear = true;
       const lost = await look();
-      if (lost === undefined) throw error;
-      return lost;
+      if (lost !== undefined) return lost;
+      // The service may still be at it.
+      this.#isUnclear = true;
+      throw error;
     };
     const value = (find && (await look())) ?? (await this.saves.changing(send).catch(findLost));
     onDone?.();

@@ -166,7 +166,8 @@ test('a photo in an open queue that was published elsewhere is not offered after
   const other = await takeUpElsewhere(here.service);
   await publish(other, other.items);
   await publish(here, here.items);
-  expect(here.items.map(({ now }) => now.stage)).toEqual(['failed', 'failed', 'failed']);
+  const failure = { stage: 'failed', errorMessage: '这张图可能已在其他设备上发布或移出。' };
+  expect(here.items.map(({ now }) => now)).toMatchObject([failure, failure, failure]);
   expect(await offeredBy(await restarted(here))).toEqual([]);
 });
 

@@ -1,6 +1,6 @@
 import { batch, type ReadonlySignal, signal } from '@preact/signals';
 import type { ApiError } from '../../net/api-error.ts';
-import { failureOf, gateCode, isGate } from './upload-failures.ts';
+import { failureOf, failureText, gateCode, isGate } from './upload-failures.ts';
 import type { UploadQueueItem } from './upload-item.ts';
 
 /** Messages about the uploads, for the upload page to show. */
@@ -32,7 +32,8 @@ export class UploadMessages {
         restageOnRetry,
         mayBePublished,
         ...(mayBePublished && { replacedDraftId: undefined }),
-        errorMessage: error.message,
+        // The service says only that the draft is gone, and asks for the picture again.
+        errorMessage: mayBePublished ? failureText(errorCode) : error.message,
         errorCode,
       });
       if (errorCode === gateCode) this.#gateError.value = error;

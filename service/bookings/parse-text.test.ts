@@ -166,6 +166,8 @@ test.each<[string, Record<string, unknown>, string[]?]>([
   ['一组单人一组和姐妹', {}],
   ['我是小红书上看到您的', {}],
   ['第一次拍cos 请多关照', {}],
+  ['老师想拍cosplay 单人 4张 300元', { people: 1, photo_count: 4, price_total: 30_000 }],
+  ['cosplay温迪', { character_text: '温迪' }],
   ['我出赵云 我对象出貂蝉', {}],
   ['cn八月 1月23日', { client_cn: '八月', date: '2027-01-23' }],
   ['西湖 1月23日 单人 4张', { date: '2027-01-23', people: 1, photo_count: 4 }, weekend],

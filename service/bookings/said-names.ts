@@ -29,12 +29,12 @@ export const takeIntroduced = (message: Message, verb: '叫' | '是'): string | 
 
 /** A character whose name touches "cos" or "出". "第一次拍cos 请多关照" and "cos服" name nobody. */
 const played = new RegExp(
-  `(?:出的是|扮演|cos(?![服装照圈正展委])|(?<!\\p{L})(?:我?[想要]?|\\S{0,4}[她他友象妹姐蜜])出(?![差门发来去片图场镜]))${word}`,
+  `(?:出的是|扮演|cos(?:play)?(?!play|er|[服装照圈正展委])|(?<!\\p{L})(?:我?[想要]?|\\S{0,4}[她他友象妹姐蜜])出(?![差门发来去片图场镜]))${word}`,
   'giu',
 );
 
-/** No character, but what is shot, worn or visited: "证件照", "汉服", "西湖". */
-const isOther = /[照片景拍真服妆造礼展湖山路街馆店场城站寺桥园棚镇村岛]$/;
+/** No character, but what is shot, worn or visited: "证件照", "汉服", "西湖", "拍cosplay". */
+const isOther = /[照片景拍真服妆造礼展湖山路街馆店场城站寺桥园棚镇村岛]$|(?<![a-z])cos(?:play|er)?$/i;
 
 const isCharacter = (text: string) =>
   /\p{L}./u.test(text) && isName(text) && !isOther.test(text) && !regionByName(text);

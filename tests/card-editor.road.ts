@@ -127,6 +127,13 @@ test('a work of the own joins the card, and its owner finds it there after a loo
   await on('field-caption').fill('四月的海边');
   await on('block-done').tap();
 
+  await on('editor-add').tap();
+  await on('add-availability').tap();
+  await on('open-availability').tap();
+  await on('av-calendar').waitFor();
+  await owner.keyboard.press('Escape');
+  await on('block-done').tap();
+
   await on('editor-templates').tap();
   await on('style-preview').tap();
   const preview = on('card-preview');

@@ -141,7 +141,7 @@ export function AvailabilityForm({ form }: BlockFormProps) {
           label="去设置档期"
           compact
           testId="open-availability"
-          onTap={() => app.openRoute('/mini-apps/bookings/availability')}
+          onTap={() => app.openRoute('/mini-apps/bookings/availability', { over: true })}
         />
       </ChipWrap>
     </>

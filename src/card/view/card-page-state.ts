@@ -113,10 +113,9 @@ export class CardPageState extends ScreenState {
     return card !== undefined;
   }
 
-  /** The user is back, and may have changed the own card on another phone. */
+  /** The user is back. Meanwhile the owner may have changed the card, or days may have been booked. */
   comeBack(leftAt: number): void {
-    const card = this.#card.peek();
-    if (card && isCardOwner(card) && !this.hasJustBegun('card', leftAt)) void this.#refresh();
+    if (this.#card.peek() && !this.hasJustBegun('card', leftAt)) void this.#refresh();
   }
 
   /** Called while the page is visible: shows the editor's card, and loads changes that it lacks. */

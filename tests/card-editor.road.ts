@@ -114,6 +114,24 @@ test('a new block that is moved to the top is what visitors see first', async ()
   expect(await owner.getByTestId('card-editor').count()).toBe(1);
 });
 
+test('who leaves the editor while a new block is on its way meets no form over the next page', async () => {
+  const { openApp } = await startTavlo({ now });
+  const owner = await openApp({ path: linkToCard });
+  let send = () => {};
+  await owner.route('**/api/creator/blocks', (route) => {
+    send = () => void route.continue();
+  });
+  await inFront(owner, 'card-edit').tap();
+  await inFront(owner, 'editor-add').tap();
+  const isSent = owner.waitForRequest('**/api/creator/blocks');
+  await inFront(owner, 'add-faq').tap();
+  await isSent;
+  await inFront(owner, 'editor-done').tap();
+  send();
+  await owner.getByTestId('card-editor').waitFor({ state: 'detached' });
+  expect(await owner.getByTestId('block-form').count()).toBe(0);
+});
+
 test('a work of the own joins the card, and its owner finds it there after a look at a template and the profile', async () => {
   const { openApp } = await startTavlo({ now });
   const owner = await openApp({ path: linkToCard, width: 360 });

@@ -131,8 +131,9 @@ export class CardEditorActions {
     else await this.#openNew(await this.#createBlock(type));
   }
 
+  /** Not over the page to which the user leaves the editor meanwhile. */
   async #openNew(blockId: number | undefined): Promise<void> {
-    if (blockId && this.#state.isShown) await this.openBlockEditor(blockId);
+    if (blockId && this.#state.isShown && !this.#leaving.peek()) await this.openBlockEditor(blockId);
   }
 
   /** `preset` replaces some of the default settings of a new block of that type. */

@@ -77,8 +77,8 @@ test('another look can be taken off again, and the card is what it was', async (
   expect(await ink()).toBe(before);
 });
 
-test('a new block that is moved to the top is what visitors see first', async () => {
-  const { openApp } = await startTavlo({ now });
+test('a new block that is moved to the top is what visitors see first, though the network breaks off', async () => {
+  const { openApp, faults } = await startTavlo({ now });
   const owner = await openApp({ path: linkToCard });
   const on = (id: string) => seen(owner, id).first();
   await on('card-edit').tap();
@@ -96,6 +96,9 @@ test('a new block that is moved to the top is what visitors see first', async ()
   const handle = owner.getByRole('button', { name: /^移动/ }).last();
   await handle.focus();
   for (let moves = (await rows.count()) - 1; moves > 0; moves--) await owner.keyboard.press('ArrowUp');
+  faults.push({ path: '/api/creator/blocks/reorder', kind: 'drop', times: 1 });
+  await on('reorder-save').tap();
+  await owner.getByText('网络连接失败').waitFor();
   await on('reorder-save').tap();
   await owner.getByText('顺序已保存').waitFor();
   await on('editor-preview').tap();

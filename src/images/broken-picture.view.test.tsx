@@ -48,7 +48,9 @@ test('an error page in place of a picture is fetched once more, and again by the
   await loader.clearAll();
 });
 
-const Told = (props: { link: string; height?: number }) => <MediaImageView {...props} {...useToldFailure()} />;
+const Told = (props: { link: string; height?: number }) => (
+  <MediaImageView {...props} {...useToldFailure()} />
+);
 
 test.each([
   ['a picture', (link: string) => <MediaImageView link={link} />],

@@ -77,8 +77,8 @@ test('another look can be taken off again, and the card is what it was', async (
   expect(await ink()).toBe(before);
 });
 
-test('a new block that is moved to the top is what visitors see first', async () => {
-  const { openApp } = await startTavlo({ now });
+test('a new block that is moved to the top is what visitors see first, though the network breaks off', async () => {
+  const { openApp, faults } = await startTavlo({ now });
   const owner = await openApp({ path: linkToCard });
   const on = (id: string) => seen(owner, id).first();
   await on('card-edit').tap();
@@ -96,6 +96,9 @@ test('a new block that is moved to the top is what visitors see first', async ()
   const handle = owner.getByRole('button', { name: /^移动/ }).last();
   await handle.focus();
   for (let moves = (await rows.count()) - 1; moves > 0; moves--) await owner.keyboard.press('ArrowUp');
+  faults.push({ path: '/api/creator/blocks/reorder', kind: 'drop', times: 1 });
+  await on('reorder-save').tap();
+  await owner.getByText('网络连接失败').waitFor();
   await on('reorder-save').tap();
   await owner.getByText('顺序已保存').waitFor();
   await on('editor-preview').tap();
@@ -112,6 +115,24 @@ test('a new block that is moved to the top is what visitors see first', async ()
   await on('card-edit').tap();
   await card.waitFor({ state: 'detached' });
   expect(await owner.getByTestId('card-editor').count()).toBe(1);
+});
+
+test('who leaves the editor while a new block is on its way meets no form over the next page', async () => {
+  const { openApp } = await startTavlo({ now });
+  const owner = await openApp({ path: linkToCard });
+  let send = () => {};
+  await owner.route('**/api/creator/blocks', (route) => {
+    send = () => void route.continue();
+  });
+  await inFront(owner, 'card-edit').tap();
+  await inFront(owner, 'editor-add').tap();
+  const isSent = owner.waitForRequest('**/api/creator/blocks');
+  await inFront(owner, 'add-faq').tap();
+  await isSent;
+  await inFront(owner, 'editor-done').tap();
+  send();
+  await owner.getByTestId('card-editor').waitFor({ state: 'detached' });
+  expect(await owner.getByTestId('block-form').count()).toBe(0);
 });
 
 test('a work of the own joins the card, and its owner finds it there after a look at a template and the profile', async () => {

@@ -36,7 +36,7 @@ test('a paused card is closed to others, and its owner reads so beside the open 
   const visitor = await openApp({ path: linkTo('studio99') });
   await visitor.getByTestId('card-error').waitFor();
   expect(await visitor.getByTestId('card-error').innerText()).toBe('这张卡片暂未公开');
-  await visitor.keyboard.press('Escape');
+  await visitor.getByTestId('card-back').tap();
   await visitor.getByTestId('card-error').waitFor({ state: 'detached' });
 
   const owner = await openApp({ account: '13800138008' });

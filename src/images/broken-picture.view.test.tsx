@@ -1,5 +1,6 @@
 import { signal } from '@preact/signals';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
 import { ApiError } from '../net/api-error.ts';
 import { ChromiumCacheFolder } from '../platform/cache-folder.ts';
 import { showView } from '../ui/layers/show-view.ts';
@@ -47,7 +48,9 @@ test('an error page in place of a picture is fetched once more, and again by the
   await loader.clearAll();
 });
 
-const Told = (props: { link: string }) => <MediaImageView {...props} {...useToldFailure()} />;
+const Told = (props: { link: string; height?: number }) => (
+  <MediaImageView {...props} {...useToldFailure()} />
+);
 
 test.each([
   ['a picture', (link: string) => <MediaImageView link={link} />],
@@ -70,8 +73,10 @@ test.each([
 
 test('the place of a picture whose link may not be followed says so, and offers nothing in vain', async () => {
   connectLoader(drawPicture);
-  const view = showView(<Told link="https://elsewhere.test/c.jpg" />);
+  const view = showView(<Told link="https://elsewhere.test/c.jpg" height={9000} />);
   await expect.poll(() => view.textContent).toBe('图片加载失败。');
+  // In sight, though the picture would be higher than the screen.
+  await expect.element(page.getByText('图片加载失败。')).toBeInViewport();
 });
 
 test('a picture that arrives behind another screen is told as shown, though nothing fades there', async () => {

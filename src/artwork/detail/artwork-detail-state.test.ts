@@ -237,12 +237,13 @@ test.each<[string, TestAnswer, boolean]>([
   ["behind a hotel's login page", { status: 404, text: '<html>' }, true],
   ['without a network', { fault: 'socket' }, true],
 ])(
-  'a work that does not load, %s: another try is offered where it may help',
+  'a work that does not load, %s: another try is offered where it may help, else lists leave it out',
   async (_, answer, isOffered) => {
     const { state, images } = await openPage(() => answer);
     await state.load();
     expect(state.loader.failureOf(images[0]!)).not.toBe('');
     expect(state.loader.retryOf(images[0]!) !== undefined).toBe(isOffered);
+    expect(images[0]!.gone.value).toBe(!isOffered);
   },
 );
 

@@ -153,6 +153,8 @@ export class WorkLoader extends ScreenState {
     else this.#gone.delete(work);
     this.#tell(work, isKnown ? error.message : generalFailure);
     if (!isKnown) throw error;
+    // Lists leave it out. A guest may see it after signing in.
+    if (error.isGone && !this.#app.isGuest.peek()) work.delete();
     // After the user has swiped on, only the end of the session is told.
     if (!error.isSessionEnded && !(this.isShown && this.#isInFront(work))) return;
     const options = { returnTo: work.path };

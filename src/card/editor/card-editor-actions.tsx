@@ -132,7 +132,12 @@ export class CardEditorActions {
   }
 
   async #openNew(blockId: number | undefined): Promise<void> {
-    if (blockId && this.#state.isShown) await this.openBlockEditor(blockId);
+    if (blockId && this.#isStaying) await this.openBlockEditor(blockId);
+  }
+
+  /** Otherwise what opens after a request would lie over the page to which the user leaves the editor. */
+  get #isStaying(): boolean {
+    return this.#state.isShown && !this.#leaving.peek();
   }
 
   /** `preset` replaces some of the default settings of a new block of that type. */
@@ -178,17 +183,19 @@ export class CardEditorActions {
     }
   }
 
-  async reorderBlocks(): Promise<void> {
+  /** `chosen`: an order that could not be saved. */
+  async reorderBlocks(chosen: readonly number[] = []): Promise<void> {
     const data = this.#state.data.peek();
     if (!data) return;
     const ids = await showAppBottomSheet<readonly number[]>((close) => (
-      <ReorderBlocksSheet data={data} close={close} />
+      <ReorderBlocksSheet data={data} chosen={chosen} close={close} />
     ));
     if (!ids || !this.#state.isShown) return;
-    await this.#state.runAction(
+    const saved = await this.#state.runAction(
       async (api) => api.reorderBlocks(orderWith(new CardEditorData(await api.fetchPage()), ids)),
       { success: '顺序已保存' },
     );
+    if (!saved && this.#isStaying) await this.reorderBlocks(ids);
   }
 
   async openSection(section: EditorSection): Promise<void> {

@@ -7,15 +7,15 @@ import { cardOwnerUsername } from '../model/read-card.ts';
 import { CreatorCardApi } from './creator-card-api.ts';
 
 /** Shows the card's hidden contacts in their blocks, and says how it went. */
-export function revealCardContacts({ api }: Pick<AppScope, 'api'>, card: CardView): Promise<void> {
+export function revealCardContacts(app: Pick<AppScope, 'api'>, card: CardView): Promise<void> {
   const tell = (message: string) => {
     if (card.isShown) showSnackMessage(message);
   };
   return card.reveal(async () => {
     try {
-      const items = await new CreatorCardApi(api).fetchCardContacts(cardOwnerUsername(card));
+      const contacts = await fetchContacts(app, card);
       tell('已显示联系方式');
-      return byBlock(items);
+      return contacts;
     } catch (error) {
       if (!(error instanceof ApiError)) throw error;
       tell(error.status === 0 ? '网络异常，请稍后再试' : error.message);
@@ -24,11 +24,16 @@ export function revealCardContacts({ api }: Pick<AppScope, 'api'>, card: CardVie
   });
 }
 
-/** Of several contacts for one block the last one counts. */
-const byBlock = (items: readonly JsonObject[]) =>
-  new Map(
+/** The hidden contacts by the id of their block. Of several for one block the last one counts. */
+export async function fetchContacts(
+  { api }: Pick<AppScope, 'api'>,
+  card: CardView,
+): Promise<ReadonlyMap<number, JsonObject>> {
+  const items = await new CreatorCardApi(api).fetchCardContacts(cardOwnerUsername(card));
+  return new Map(
     items.flatMap((item) => {
       const id = jsonIntOrNull(item.block_id);
       return id === undefined ? [] : [[id, item] as const];
     }),
   );
+}

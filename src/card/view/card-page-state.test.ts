@@ -113,6 +113,17 @@ test('what its owner has saved shows at the next look, from the editor or from t
   expect(shown()).toBe('最后的');
 });
 
+test('a visitor who comes back sees the card as it is now, with the contacts that were shown, and counts once', async () => {
+  const { state, phone, answers, load } = await openPage({ header: { headline: '旧' } });
+  await load();
+  await state.card.value!.reveal(async () => new Map());
+  answers.card = { json: { ok: true, card: { header: { headline: '新' } } } };
+  state.comeBack(performance.now());
+  await vi.waitFor(() => expect(state.card.value!.headline).toBe('新'));
+  expect(state.card.value!.revealed.value).toBeDefined();
+  expect(phone.requests.filter(({ url }) => url.pathname.endsWith('/hit'))).toHaveLength(1);
+});
+
 const hour = 3_600_000;
 test.each([
   ['never seen', undefined, 'media'],

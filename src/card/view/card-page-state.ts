@@ -12,7 +12,7 @@ import { isCardOwner, isPagedCardLayout } from '../model/read-card.ts';
 import { onCardChanged } from '../service/card-news.ts';
 import { type CardAddress, CreatorCardApi } from '../service/creator-card-api.ts';
 import { platformIcons } from '../service/platform-icons.ts';
-import { revealCardContacts } from '../service/reveal-contacts.ts';
+import { fetchContacts } from '../service/reveal-contacts.ts';
 
 /** Why there is no card to see. */
 interface CardFailure {
@@ -106,17 +106,18 @@ export class CardPageState extends ScreenState {
       signal.addEventListener('abort', () => fetched.close());
       // Contacts that the visitor has revealed, also while the new card loaded, stay in sight on it.
       const hasContacts = this.#card.peek()?.revealed.peek() !== undefined;
-      if (hasContacts && !isCardOwner(fetched)) await revealCardContacts(this.#app, fetched);
+      if (hasContacts && !isCardOwner(fetched)) {
+        await fetched.reveal(() => fetchContacts(this.#app, fetched));
+      }
       return fetched;
     });
     if (card) this.#show(card);
     return card !== undefined;
   }
 
-  /** The user is back, and may have changed the own card on another phone. */
+  /** The user is back. Meanwhile the owner may have changed the card, or days may have been booked. */
   comeBack(leftAt: number): void {
-    const card = this.#card.peek();
-    if (card && isCardOwner(card) && !this.hasJustBegun('card', leftAt)) void this.#refresh();
+    if (this.#card.peek() && !this.hasJustBegun('card', leftAt)) void this.#refresh();
   }
 
   /** Called while the page is visible: shows the editor's card, and loads changes that it lacks. */

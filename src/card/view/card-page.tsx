@@ -16,7 +16,7 @@ import type { CardAddress } from '../service/creator-card-api.ts';
 import { MotionBadge } from './card-motion-layer.tsx';
 import css from './card-page.module.css';
 import { CardPageState } from './card-page-state.ts';
-import { CardTopBar } from './card-top-bar.tsx';
+import { CardBackButton, CardTopBar } from './card-top-bar.tsx';
 import { CardBody, CardGround, loadCardPages } from './drawn-card.tsx';
 
 interface CreatorCardPageProps {
@@ -31,16 +31,23 @@ export function CreatorCardPage({ address, ...ways }: CreatorCardPageProps) {
   const app = useAppScope();
   const state = useLoadedState(() => new CardPageState(app, address, undefined, loadCardPages));
   const card = state.card.value;
-  return card ? <OpenCard {...ways} state={state} card={card} /> : <NoCard state={state} />;
+  return card ? (
+    <OpenCard {...ways} state={state} card={card} />
+  ) : (
+    <NoCard state={state} onClose={ways.onClose} />
+  );
 }
 
-function NoCard({ state }: { state: CardPageState }) {
+function NoCard({ state, onClose }: { state: CardPageState; onClose: () => void }) {
   const failure = state.failure.value;
   return (
     <div class={css.empty}>
       <h1 class="for-readers" id={usePageTitleId()}>
         创作者卡片
       </h1>
+      <div class={css.corner}>
+        <CardBackButton onClose={onClose} />
+      </div>
       {failure ? (
         <div class={css.failure} data-testid="card-error">
           <LoadErrorView

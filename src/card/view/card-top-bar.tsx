@@ -15,6 +15,12 @@ interface CardTopBarProps {
   readonly onEdit?: () => void;
 }
 
+export const CardBackButton = ({ onClose }: Pick<CardTopBarProps, 'onClose'>) => (
+  <Pressable class={css.back!} label="返回" testId="card-back" onTap={onClose}>
+    <PathIcon commands={icons.back} size={18} strokeWidth={2.2} />
+  </Pressable>
+);
+
 /** The bar above an open card, with the buttons to edit, report and share it. */
 export function CardTopBar({ card, onClose, onEdit }: CardTopBarProps) {
   const app = useAppScope();
@@ -24,9 +30,7 @@ export function CardTopBar({ card, onClose, onEdit }: CardTopBarProps) {
   const report = () => openReportDialog(app, 'creator_page', String(creatorPageOwnerId(card)));
   return (
     <div class={`${css.bar} ${isDark ? css.dark : ''}`}>
-      <Pressable class={css.back!} label="返回" testId="card-back" onTap={onClose}>
-        <PathIcon commands={icons.back} size={18} strokeWidth={2.2} />
-      </Pressable>
+      <CardBackButton onClose={onClose} />
       <AppWordmark height={22} onDark={isDark} />
       <div class={css.actions}>
         {isOwner && (

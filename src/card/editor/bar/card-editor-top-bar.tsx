@@ -1,5 +1,6 @@
 import { Pressable } from '../../../ui/inputs/buttons.tsx';
 import { type IconCommands, icons, PathIcon } from '../../../ui/look/icons.tsx';
+import { Spinner } from '../../../ui/look/spinner.tsx';
 import type { CardSaveState } from '../card-saves.ts';
 import { blockTypeIcon } from '../sheets/block-type-icons.ts';
 import css from './card-editor-top-bar.module.css';
@@ -33,8 +34,8 @@ export function CardEditorTopBar(props: CardEditorTopBarProps) {
   const { saveState, leaving, onDone, onSection, onPreview } = props;
   return (
     <div class={css.bar}>
-      <Pressable class={css.done!} testId="editor-done" busy={leaving === 'done'} onTap={onDone}>
-        完成
+      <Pressable class={css.done!} label="完成" testId="editor-done" busy={leaving === 'done'} onTap={onDone}>
+        {leaving === 'done' ? <Spinner size={18} stroke={2} /> : '完成'}
       </Pressable>
       <p class={`${css.state} ${css[saveState]}`} role="status" data-testid="editor-save-state">
         <span>{saveTexts[saveState]}</span>
@@ -68,7 +69,7 @@ interface BarButtonProps {
 
 const BarButton = ({ name, icon, label, ...press }: BarButtonProps) => (
   <Pressable {...press} class={css.button!} testId={`editor-${name}`}>
-    <PathIcon commands={icon} size={20} />
+    {press.busy ? <Spinner size={20} stroke={2} /> : <PathIcon commands={icon} size={20} />}
     {label}
   </Pressable>
 );

@@ -30,7 +30,8 @@ function PicturePreview({ form, path }: BlockFormProps & { path: string }) {
         label={path ? '换一张' : '上传图片'}
         compact
         testId="image-replace"
-        onTap={form.isSending.value ? undefined : () => void replace()}
+        busy={form.isSending.value}
+        onTap={() => void replace()}
       />
     </div>
   );

@@ -4,6 +4,7 @@ import type { Options } from '../../../ui/inputs/choices.tsx';
 import { FieldSection } from '../../../ui/inputs/form-rows.tsx';
 import { FormTextInput } from '../../../ui/inputs/text-inputs.tsx';
 import { icons, PathIcon } from '../../../ui/look/icons.tsx';
+import { Spinner } from '../../../ui/look/spinner.tsx';
 import { MediaImageView } from '../../../ui/pictures/images.tsx';
 import { type JsonObject, textOrEmpty } from '../../../values/json.ts';
 import { PlatformIconTile } from '../pickers/platform-picker.tsx';
@@ -176,8 +177,8 @@ function Slots({ form, pictures }: BlockFormProps & { pictures: readonly JsonObj
         </div>
       ))}
       {form.freeSlots > 0 && (
-        <Pressable class={css.addSlot!} testId="slot-add" onTap={isBusy ? undefined : () => void add()}>
-          <PathIcon commands={icons.add} />
+        <Pressable class={css.addSlot!} testId="slot-add" busy={isBusy} onTap={() => void add()}>
+          {isBusy ? <Spinner size={24} stroke={2} /> : <PathIcon commands={icons.add} />}
           添加图片
         </Pressable>
       )}

@@ -31,7 +31,11 @@ export function LooksEditor({ state: editor }: LooksEditorProps) {
   if (!data) return null;
   return (
     <>
-      <SheetHeader title="设计" />
+      <SheetHeader
+        title="设计"
+        // A film takes long to upload.
+        trailing={state.busy.value && <Spinner size={20} stroke={2} label="正在上传" late />}
+      />
       <SheetScroller testId="design-form">
         <SectionHeading title="版式" />
         <Layouts state={state} />

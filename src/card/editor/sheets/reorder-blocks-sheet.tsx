@@ -2,6 +2,7 @@ import { useState } from 'preact/hooks';
 import { FilledButton } from '../../../ui/inputs/buttons.tsx';
 import { SheetHeader } from '../../../ui/layers/sheets.tsx';
 import { ReorderList } from '../../../ui/touch/reorder-list.tsx';
+import { orderWith } from '../block-order.ts';
 import type { CardEditorData } from '../editor-data.ts';
 import { blockSummaryLine } from './block-summary.ts';
 import { SheetScroller } from './editor-sheet.tsx';
@@ -9,18 +10,23 @@ import css from './reorder-blocks-sheet.module.css';
 
 interface ReorderBlocksSheetProps {
   readonly data: CardEditorData;
+  /** The order to begin with, where it differs from the card's. */
+  readonly chosen: readonly number[];
   /** Given the blocks' ids in their new order. */
   readonly close: (ids: readonly number[]) => void;
 }
 
 /** Works on the order that it was opened with: no reload moves a row under the finger. */
-export function ReorderBlocksSheet({ data, close }: ReorderBlocksSheetProps) {
+export function ReorderBlocksSheet({ data, chosen, close }: ReorderBlocksSheetProps) {
   const [rows, setRows] = useState(() =>
-    data.nonSocialBlocks.map((block) => ({
-      id: String(block.id),
-      label: data.catalog.titleOf(block.type),
-      summary: blockSummaryLine(block),
-    })),
+    orderWith(data, chosen)
+      .map((id) => data.blockById(id)!)
+      .filter(({ isSocial }) => !isSocial)
+      .map((block) => ({
+        id: String(block.id),
+        label: data.catalog.titleOf(block.type),
+        summary: blockSummaryLine(block),
+      })),
   );
   return (
     <>

@@ -87,9 +87,11 @@ function Sections({ state }: { state: SectionsState }) {
         </>
       )}
       {creators.length > 0 && <SectionHeader title="推荐创作者" />}
-      {creators.map((creator, index) => (
-        <CreatorCard key={index} creator={creator} isLarge={index === 0 && articles.length > 0} />
-      ))}
+      <div class={css.creators}>
+        {creators.map((creator, index) => (
+          <CreatorCard key={index} creator={creator} isLarge={index === 0 && articles.length > 0} />
+        ))}
+      </div>
       <CreatorInvitation />
       {articles.length > 0 && (
         <>

@@ -8,6 +8,7 @@ import { MultilineInputField, PasswordInput } from '../../ui/inputs/text-inputs.
 import { AppWordmark } from '../../ui/look/wordmark.tsx';
 import { FeaturePage } from '../../ui/pages/page-frames.tsx';
 import { ScrollArea } from '../../ui/pages/scroll-area.tsx';
+import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
 import { textOrEmpty } from '../../values/json.ts';
 import { AccountNameField, AuthErrorSlot } from '../auth/auth-pieces.tsx';
 import { AuthPrimaryButton, AuthTextField, LoadingStep, StepForm } from '../auth/step-pieces.tsx';
@@ -134,6 +135,7 @@ function StatusSection({ state, status }: StatusProps) {
 
 function AppealForm({ state, status }: StatusProps) {
   const isBusy = state.busy.value;
+  useChangeUnderFinger(isBusy);
   const kind = state.kind.value;
   const choice = (label: string, options: readonly LabeledOption[], chosen: Signal<string>, key: string) => (
     <FormSectionLabel label={label}>

@@ -8,6 +8,7 @@ import { moveFingers, showView } from '../../ui/layers/show-view.ts';
 import { ArchivedEventsPage } from '../events/archived-page.tsx';
 import { BookingEventPage } from '../events/event-page.tsx';
 import { BookingsHomePage } from '../events/home-page.tsx';
+import { PricePresetsPage } from '../orders/presets-page.tsx';
 import { TasksPage } from '../tasks/tasks-page.tsx';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }));
@@ -57,4 +58,18 @@ test.each([
   // A later tap is meant for what has moved there, and counts.
   await tap();
   await expect.poll(() => sent().length).toBe(2);
+});
+
+test('a second tap on the button that saves a price does not try to save the emptied form', async () => {
+  await showPage(<PricePresetsPage />);
+  const name = page.getByLabelText('名称', { exact: true });
+  await name.fill('单人');
+  await vi.advanceTimersByTimeAsync(1000);
+  const { x, y, width, height } = page.getByTestId('bk-preset-save').element().getBoundingClientRect();
+  const tap = () => moveFingers([[x + width / 2, y + height / 2]]);
+  await tap();
+  await expect.element(name).toHaveValue('');
+  await vi.advanceTimersByTimeAsync(250);
+  await tap();
+  expect(page.getByRole('alert').elements()).toHaveLength(0);
 });

@@ -7,6 +7,7 @@ import { AppTextInput } from '../../ui/inputs/text-inputs.tsx';
 import { InlineMessageBox } from '../../ui/layers/messages.tsx';
 import { icons } from '../../ui/look/icons.tsx';
 import { CardBox } from '../../ui/pages/cards.tsx';
+import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
 import { formatListedDay } from '../../values/days.ts';
 import { expenseCategories } from '../common/ledger-codes.ts';
 import type { ExpenseEditorState } from './expense-editor-state.ts';
@@ -22,6 +23,7 @@ export function ExpenseFormCard({ state, events }: ExpenseFormCardProps) {
   const { deps } = useAppScope();
   const { form } = state;
   const busy = form.busy.value;
+  useChangeUnderFinger(busy);
   const editedId = form.editedId.value;
   const { amount, category, date, eventId, note } = form.fields.value;
   const pickExpenseDate = async () => {

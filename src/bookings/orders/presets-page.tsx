@@ -12,6 +12,7 @@ import { ArrivingContent } from '../../ui/pages/arriving-content.tsx';
 import { CardBox } from '../../ui/pages/cards.tsx';
 import { LoadErrorView } from '../../ui/pages/load-failures.tsx';
 import { MiniAppPageBody, PageTitleRow, SectionHeading } from '../../ui/pages/page-frames.tsx';
+import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
 import { peopleLabels } from '../common/ledger-codes.ts';
 import { BookingsNoticeStrip } from '../common/notice-strip.tsx';
 import { PresetEditorState } from './preset-editor-state.ts';
@@ -111,6 +112,7 @@ function Summary({ parts }: { parts: readonly string[] }) {
 function FormCard({ form, onSave }: { form: PresetForm; onSave: () => void }) {
   const { people } = form.fields.value;
   const busy = form.busy.value;
+  useChangeUnderFinger(busy);
   return (
     <CardBox testId="bk-preset-form">
       <h2 class={css.formTitle}>{form.editedId.value === undefined ? '新增预设' : '编辑预设'}</h2>

@@ -325,7 +325,7 @@ test.each(['comes back', 'confirms'])(
   },
 );
 
-test('a template whose answer was lost is kept once, also beside one that looks like it', async () => {
+test('a template whose answer was lost is kept once, also beside one that looks like it; one deleted elsewhere goes', async () => {
   const template = (template_id: number) => ({ template_id, name: '上午', slots });
   const templates = [template(1)];
   const { state, sent } = await openSheet({
@@ -341,6 +341,9 @@ test('a template whose answer was lost is kept once, also beside one that looks 
   await state.saveTemplate();
   expect([sent('slot-templates').length, state.templateName.value]).toEqual([1, '']);
   expect(state.templates.value).toEqual([1, 2].map((id) => readTemplate(template(id))));
+  templates.shift();
+  await state.comeBack();
+  expect(state.templates.value.map(({ id }) => id)).toEqual([2]);
 });
 
 test('who books on another phone while the sheet is open stands in it, and takes part once ticked', async () => {

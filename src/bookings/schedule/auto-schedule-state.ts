@@ -182,6 +182,7 @@ export class AutoScheduleState extends ScreenState {
   /** The user is back: another phone may have planned the same day, or agreed on a time. */
   async comeBack(): Promise<void> {
     if (this.busy.peek() || this.#loading.peek()) return;
+    void this.loadTemplates();
     const { bookings, fetchBookings } = this.#options;
     const [draft, orders] = await Promise.all([
       this.newestIfAny('draft', this.#fetchNews),

@@ -1,6 +1,7 @@
 import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
 import { DropDownField } from '../../ui/inputs/form-rows.tsx';
 import { AppTextInput } from '../../ui/inputs/text-inputs.tsx';
+import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
 import css from './auto-schedule.module.css';
 import type { AutoScheduleState } from './auto-schedule-state.ts';
 
@@ -8,6 +9,7 @@ import type { AutoScheduleState } from './auto-schedule-state.ts';
 export function SlotTemplates({ state }: { state: AutoScheduleState }) {
   const templates = state.templates.value;
   const busy = state.busy.value;
+  useChangeUnderFinger(templates.length);
   const choices = templates.map(({ id, name, slots }) => [id, `${name}（${slots.length} 档）`] as const);
   return (
     <>

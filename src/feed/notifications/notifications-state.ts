@@ -174,7 +174,7 @@ export class NotificationsState extends ScreenState {
       const userId = hasFollowState(event) ? actorIdOf(event) : undefined;
       if (userId !== undefined) hearFollow(userId, { isFollowing: event.followed_back === true });
     }
-    return { ...reply, fresh: reply.items.slice(0, Math.max(opening?.counts[category] ?? 0, 0)) };
+    return { ...reply, fresh: reply.items.slice(0, opening?.counts[category] ?? 0) };
   }
 
   /** Marks what is shown as read: events that happened after the load stay unread. */

@@ -41,9 +41,11 @@ export async function stageItem(context: StagingContext, item: UploadQueueItem):
       if (await isDamaged(context, item, file)) return messages.failItem(item, unreadableFile(), false);
       await followUncut(context, item);
       const arrived = await storeFile(context, item, file);
-      if (arrived && batch.holds(item)) atOnce(() => takeDraft(context, item, arrived.draft));
-      else if (arrived) void drafts.deleteDraftQuietly(arrived.draft.draftId);
-      if (arrived) sentFiles.close(arrived.sentAs);
+      if (arrived) {
+        if (batch.holds(item)) atOnce(() => takeDraft(context, item, arrived.draft));
+        else void drafts.deleteDraftQuietly(arrived.draft.draftId);
+        sentFiles.close(arrived.sentAs);
+      }
       void sentFiles.lookForCopies(item);
       if (!batch.holds(item)) return;
     }
@@ -79,11 +81,13 @@ async function isDamaged({ files }: StagingContext, item: UploadQueueItem, file:
  * Before a cut picture is uploaded: takes over what another phone has changed in the draft of the uncut one.
  * Fails when that draft is gone, as it may have been published.
  */
-async function followUncut(context: StagingContext, item: UploadQueueItem): Promise<void> {
-  const { drafts, session } = context;
+async function followUncut(
+  { drafts, lighting, session }: StagingContext,
+  item: UploadQueueItem,
+): Promise<void> {
   const { uncutDraft } = item.now;
   if (!uncutDraft) return;
-  const { id } = uncutDraft;
+  const { id, isCollage } = uncutDraft;
   // When the service refuses to list its drafts, the picture is uploaded all the same.
   const isThere = await session
     .untilAnswered(() => drafts.has(id))
@@ -92,17 +96,8 @@ async function followUncut(context: StagingContext, item: UploadQueueItem): Prom
       return true;
     });
   if (!isThere && !drafts.isReplaced(id)) throw draftGone();
-  await readUncutLighting(context, item);
-}
-
-/** The lighting diagram is part of the uncut draft, which will be deleted: it has to be read before. */
-async function readUncutLighting(
-  { lighting, session }: StagingContext,
-  item: UploadQueueItem,
-): Promise<void> {
-  const { uncutDraft } = item.now;
-  if (!uncutDraft || uncutDraft.isCollage) return;
-  await session.untilAnswered(() => lighting.read(item)).catch(ignoreMissing);
+  // The lighting diagram is part of the uncut draft, which will be deleted: it has to be read before.
+  if (!isCollage) await session.untilAnswered(() => lighting.read(item)).catch(ignoreMissing);
 }
 
 /** `undefined` when the picture was removed before its file was sent. */

@@ -67,6 +67,7 @@ export class TodoEditorState extends ScreenState {
   readonly bookingOptions: ReadonlySignal<readonly ListedOrder[]> = this.#bookingOptions;
   #hasChoices = false;
   readonly #options: TodoEditorOptions;
+  /** As the sheet was opened: a new to-do gets its id while the sheet closes, whose title has to stay. */
   #todoId: number | undefined;
   /** What was typed into this. */
   #ground: Omit<Edit<TodoFields>, 'words'>;

@@ -1,4 +1,3 @@
-import { shortestPassword } from '../../src/account/auth/password-length.ts';
 import { badRequest, type Json, openGet, openPost, type Route } from '../core/area.ts';
 import { addNewest, dropFrom } from '../core/lists.ts';
 import { readTrimmed } from '../core/read-fields.ts';
@@ -6,7 +5,6 @@ import type { Store } from '../core/store.ts';
 import { textOf, trimmed } from '../core/values.ts';
 import { maskedTarget } from './codes.ts';
 import type { AccountDesk } from './desk.ts';
-import { checkNewPassword, storePassword } from './passwords.ts';
 import { dialCodes, readTarget } from './read-target.ts';
 import { openSession } from './sign-in.ts';
 
@@ -36,20 +34,13 @@ export const forgetRequests = (store: Store, addresses: ReadonlySet<string>): vo
   dropFrom(requestsOf(store), ({ phone, email }) => addresses.has(phone) || addresses.has(email));
 
 async function resetPassword(desk: AccountDesk, body: Json): Promise<Json> {
-  const token = textOf(body.flow_token);
-  const password = textOf(body.password);
-  // All checks follow the hashing, as at sign-up.
-  desk.codes.verifiedFlow('recover', token);
-  const stored = await storePassword(password);
-  const { target } = desk.codes.verifiedFlow('recover', token);
+  const { target, stored } = await desk.readNewPassword('recover', body);
   const account = desk.book.byTarget(target);
   if (!account) throw badRequest('这个账号已注销。', 'flow_expired');
-  checkNewPassword(password, shortestPassword.whenNewOrForgotten);
-  if (password !== textOf(body.confirm)) throw badRequest('两次输入的密码不一致。', 'password_mismatch');
   account.password = stored;
   Object.assign(account, { wrongPasswords: [], wrongAtAppeals: [] });
   desk.sessions.end(account.id, () => true, '密码已重置，请重新登录。');
-  desk.codes.closeFlow(token);
+  desk.codes.closeFlow(textOf(body.flow_token));
   return openSession(desk, account, body);
 }
 

@@ -1,10 +1,8 @@
-import { shortestPassword } from '../../src/account/auth/password-length.ts';
 import { badRequest, type Json, openGet, openPost, Refusal, type Route } from '../core/area.ts';
 import { textOf, trimmed } from '../core/values.ts';
 import { agreementToken } from './agreements.ts';
 import { addressOf, type Flow, maskedTarget, resendAfter, type Target } from './codes.ts';
 import type { AccountDesk } from './desk.ts';
-import { checkNewPassword, storePassword } from './passwords.ts';
 import { dialCodes, readTarget } from './read-target.ts';
 import { openSession } from './sign-in.ts';
 
@@ -33,21 +31,13 @@ function sendCode(desk: AccountDesk, body: Json): Json {
 }
 
 async function createAccount(desk: AccountDesk, body: Json): Promise<Json> {
-  const token = textOf(body.flow_token);
-  const password = textOf(body.password);
-  // Hashing takes a while, and is done only for those who have entered a code. All checks follow it, as others may
-  // sign up or repeat this request meanwhile.
-  desk.codes.verifiedFlow('register', token);
-  const stored = await storePassword(password);
-  const { target } = desk.codes.verifiedFlow('register', token);
-  checkNewPassword(password, shortestPassword.whenNewOrForgotten);
-  if (password !== textOf(body.confirm)) throw badRequest('两次输入的密码不一致。', 'password_mismatch');
+  const { target, stored } = await desk.readNewPassword('register', body);
   if (body.age_confirm !== true) throw badRequest('请确认你已年满 18 周岁。', 'age_required');
   if (desk.book.byTarget(target))
     throw new Refusal(409, 'already_registered', '这个账号已注册，请直接登录。');
   const account = desk.book.add({ ...target, password: stored, profileDone: false });
   account.preferences.training = body.training_consent === true;
-  desk.codes.closeFlow(token);
+  desk.codes.closeFlow(textOf(body.flow_token));
   return openSession(desk, account, body);
 }
 

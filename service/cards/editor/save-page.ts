@@ -1,6 +1,6 @@
 import { isJsonObject } from '../../../src/values/json.ts';
 import { badRequest, type Json, Refusal } from '../../core/area.ts';
-import { readText, readTrimmed, wholeOf } from '../../core/read-fields.ts';
+import { readTrimmed, wholeOf } from '../../core/read-fields.ts';
 import { isLonger, textsOf, trimmed } from '../../core/values.ts';
 import { buttonPresets, cardLayouts, cardThemes, themeOf } from '../looks.ts';
 import { type CardStyle, freeStyle } from '../member-looks.ts';
@@ -38,10 +38,10 @@ interface Change extends CardStyle {
 /** What each key of a change does, in this order. */
 const savers: Readonly<Record<string, (change: Change) => void>> = {
   headline: ({ page, body }) => {
-    page.headline = readText({ headline: trimmed(body.headline) }, 'headline', '一句话身份', 30);
+    page.headline = readTrimmed(body, 'headline', '一句话身份', 30);
   },
   bio: ({ page, body }) => {
-    page.bio = readText({ bio: trimmed(body.bio) }, 'bio', '简介', 360);
+    page.bio = readTrimmed(body, 'bio', '简介', 360);
   },
   header: ({ page, body }) => {
     const header = mapOf(body.header);

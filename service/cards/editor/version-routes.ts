@@ -1,6 +1,5 @@
 import { badRequest, get, type Json, post, type Route, remove } from '../../core/area.ts';
-import { idOf, readText } from '../../core/read-fields.ts';
-import { trimmed } from '../../core/values.ts';
+import { idOf, readTrimmed } from '../../core/read-fields.ts';
 import { versionKinds } from '../card-history.ts';
 import type { CardDesk } from '../shown-card.ts';
 
@@ -45,7 +44,7 @@ export function versionRoutes(desk: CardDesk): Route[] {
     get(path, ({ userId }) => describe(userId)),
     post(path, (call) => {
       const { userId, body } = call;
-      const note = readText({ note: trimmed(body.note) }, 'note', '备注', longestNote);
+      const note = readTrimmed(body, 'note', '备注', longestNote);
       const current = history.current(userId);
       // Saved already: a request can arrive twice.
       if (current?.kind === 'manual' && current.note === note) return {};

@@ -1,6 +1,6 @@
 import { badRequest, type Call, get, type Json, notFound, post, type Route } from '../../core/area.ts';
-import { readFlag, readText, wholeOf } from '../../core/read-fields.ts';
-import { textOf, trimmed } from '../../core/values.ts';
+import { readFlag, readTrimmed, wholeOf } from '../../core/read-fields.ts';
+import { textOf } from '../../core/values.ts';
 import type { CardDesk } from '../shown-card.ts';
 import { type ApplyMode, applyPattern, type CardPattern, memberItemsOf, patternOf } from './card-pattern.ts';
 import { labelsOf } from './pattern-labels.ts';
@@ -64,7 +64,7 @@ export function styleRoutes(desk: CardDesk): Route[] {
       const { userId, body } = call;
       const { code } = shares.add({
         ownerId: userId,
-        name: readText({ name: trimmed(body.name) }, 'name', '模板名称', 16),
+        name: readTrimmed(body, 'name', '模板名称', 16),
         showsAuthor: readFlag(body, 'show_author'),
         pattern: patternOf(book.of(userId)),
       });

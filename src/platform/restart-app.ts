@@ -1,4 +1,4 @@
-import { fetchStartPage, isOtherBuild } from './start-page.ts';
+import { fetchStartPage, hasNewBuild } from './start-page.ts';
 
 /**
  * Reloads the app, because after an update the running one no longer finds its own files. Without a network it does
@@ -21,8 +21,7 @@ const isLeavingAsked = () => !window.dispatchEvent(new Event('beforeunload', { c
  * it, unless something would be lost, or it has just done so.
  */
 export async function followUpdate(hasUnsavedWork: () => boolean): Promise<boolean> {
-  const page = await fetchStartPage(4000);
-  if (page === undefined || !isOtherBuild(page)) return false;
+  if (!(await hasNewBuild())) return false;
   const [visit] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
   const hasJustReloaded = visit?.type === 'reload' && performance.now() < justReloadedMs;
   if (!hasJustReloaded && !hasUnsavedWork() && !isLeavingAsked()) {

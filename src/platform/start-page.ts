@@ -13,8 +13,17 @@ export async function fetchStartPage(
   return page?.includes('id="tavlo-host"') ? page : undefined;
 }
 
+/** An answer that takes longer would come after the browser has forgotten the tap that asked for it. */
+const longestLookMs = 4000;
+
+/** Whether the host has another build than the running one; `undefined` when it doesn't answer. */
+export async function hasNewBuild(): Promise<boolean | undefined> {
+  const page = await fetchStartPage(longestLookMs);
+  return page === undefined ? undefined : isOtherBuild(page);
+}
+
 /** Whether the host serves another build than the one that runs here, or another service. */
-export function isOtherBuild(startPage: string): boolean {
+function isOtherBuild(startPage: string): boolean {
   const entry = document.querySelector('head script[src]')?.getAttribute('src') ?? '';
   const settings = document.getElementById('tavlo-host')?.textContent ?? '';
   return !startPage.includes(`src="${entry}"`) || !startPage.includes(settings);

@@ -1,6 +1,6 @@
 import { deletePackages } from './package-files.ts';
 import { restartApp } from './restart-app.ts';
-import { fetchStartPage, isOtherBuild } from './start-page.ts';
+import { hasNewBuild } from './start-page.ts';
 import { download } from './system-services.ts';
 
 export type SignatureCheckResult = 'match' | 'mismatch' | 'invalid' | 'unknown';
@@ -22,15 +22,10 @@ export interface UpdateService {
   openInstallSettings(): Promise<boolean>;
 }
 
-/** An answer that takes longer would come after the browser has forgotten the tap that asked for it. */
-const longestLookMs = 4000;
 const packageType = 'application/vnd.android.package-archive';
 
 export const updateService: UpdateService = {
-  async hasNewBuild() {
-    const page = await fetchStartPage(longestLookMs);
-    return page === undefined ? undefined : isOtherBuild(page);
-  },
+  hasNewBuild,
   loadNewBuild: restartApp,
   takesPackages: /\bAndroid\b/.test(navigator.userAgent),
   deletePackages,

@@ -100,7 +100,10 @@ export function useUnsavedInput(findUnsaved: () => UnsavedForm | undefined): voi
   const leaves = useRef(false);
   const settle = useRef<() => void>(undefined);
   useLayoutEffect(() => () => settle.current?.(), []);
-  const ask = ({ busy }: UnsavedForm): Promise<boolean> => {
+  const ask = (): Promise<boolean> | undefined => {
+    const form = findUnsaved();
+    if (!form) return undefined;
+    const { busy } = form;
     const settled = new AbortController();
     const isSaving = busy?.peek() === true;
     const stop = effect(() => {
@@ -110,19 +113,16 @@ export function useUnsavedInput(findUnsaved: () => UnsavedForm | undefined): voi
     return (isSaving ? confirmLeaveSave : confirmDropInput)(settled.signal).finally(stop);
   };
   const answer = () => {
-    const form = leaves.current ? undefined : findUnsaved();
-    if (form) void ask(form).then((isMeant) => isMeant && goOn());
-    return form !== undefined;
+    const question = leaves.current ? undefined : ask();
+    void question?.then((isMeant) => {
+      if (!isMeant) return;
+      leaves.current = true;
+      leave();
+      leaves.current = false;
+    });
+    return question !== undefined;
   };
-  const goOn = () => {
-    leaves.current = true;
-    leave();
-    leaves.current = false;
-  };
-  useUnsavedQuestion(() => {
-    const form = findUnsaved();
-    return form && ask(form);
-  });
+  useUnsavedQuestion(ask);
   // Asked last, so that a drawer or menu in the view closes first.
   useBack(answer, { last: true });
 }

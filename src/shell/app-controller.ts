@@ -299,6 +299,11 @@ export class AppController {
     return this.#config.value?.features.guest_browse === true;
   }
 
+  /** Off only when the service says so. */
+  get isLoginOpen(): boolean {
+    return this.#config.value?.features.login ?? true;
+  }
+
   browseAsGuest(): void {
     if (!this.guestBrowseEnabled) return;
     // Clears why the last session ended: a guest's requests would fail with that reason.

@@ -8,7 +8,7 @@ import { type CardTheme, themeOnWhite } from '../model/card-theme.ts';
 import type { CardView } from '../model/card-view.ts';
 import { cardOwnerAvatarUrl, cardOwnerInitial } from '../model/read-card.ts';
 import css from './card-header-parts.module.css';
-import { followCardOwner, tapCardLink } from './card-taps.ts';
+import { followCardOwner, tapCardSign } from './card-taps.ts';
 import { CardLinkTile, linkLabel } from './link-tile.tsx';
 
 interface CardAvatarProps {
@@ -67,7 +67,7 @@ export function CardSocialRow({ card, size, align }: CardSocialRowProps) {
           class={css.social!}
           label={linkLabel(link) || '链接'}
           testId={`card-social-${link.id}`}
-          onTap={() => tapCardLink(app, card, link)}
+          onTap={() => tapCardSign(app, card, link)}
         >
           <CardLinkTile link={link} size={size} />
         </Pressable>

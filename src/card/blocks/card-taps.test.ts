@@ -3,16 +3,20 @@ import type { TestAnswer } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
 import type { JsonObject } from '../../values/json.ts';
 import { CardView } from '../model/card-view.ts';
-import { followCardOwner, tapCardLink } from './card-taps.ts';
+import { followCardOwner, tapCardLink, tapCardSign } from './card-taps.ts';
 
 vi.mock('../../ui/layers/messages.tsx', () => ({
-  showSnackMessage: (text: string) => void said.push(text),
+  showSnackMessage: (text: string, { action }: { action?: { onTap: () => void } } = {}) => {
+    said.push(text);
+    offered = action?.onTap;
+  },
   copyTextWithSnack: (clipboard: { writeText(text: string): unknown }, text: string, message = '已复制') => {
     clipboard.writeText(text);
     said.push(message);
   },
 }));
 const said: string[] = [];
+let offered: (() => void) | undefined;
 beforeEach(() => void said.splice(0));
 
 async function openCard(config: JsonObject, answer?: () => TestAnswer) {
@@ -58,6 +62,21 @@ test('a hidden contact is asked for by the first tap and copied by the next', as
   tap();
   await vi.waitFor(() => expect(phone.copied).toEqual(['lin_photo']));
   expect(said).toEqual(['已显示联系方式', '微信号已复制；登录后可以查看二维码']);
+});
+
+test.each([
+  ['lin_photo', '已显示联系方式：lin_photo', ['lin_photo']],
+  [undefined, '已显示联系方式', []],
+])('the message shows the contact %s of an icon, and copies it', async (copy, message, copied) => {
+  const items = copy ? [{ block_id: 4, copy }] : [];
+  const { app, card, phone } = await openCard({ contact_locked: true }, () => ({
+    json: { ok: true, items },
+  }));
+  tapCardSign(app, card, card.socials[0]!);
+  await vi.waitFor(() => expect(card.revealed.value).toBeDefined());
+  expect(said).toEqual([message]);
+  offered?.();
+  await vi.waitFor(() => expect(phone.copied).toEqual(copied));
 });
 
 test('following that fails is undone; only an open card says so', async () => {

@@ -7,7 +7,7 @@ import type { CardBlock } from '../model/card-block.ts';
 import type { CardView } from '../model/card-view.ts';
 import { cardOwnerUsername } from '../model/read-card.ts';
 import { CreatorCardApi } from '../service/creator-card-api.ts';
-import { revealCardContacts } from '../service/reveal-contacts.ts';
+import { revealCardContacts, type TappedSign } from '../service/reveal-contacts.ts';
 
 /** Opens a web or mail address, or a path of the service, outside the app. All others lead nowhere. */
 export function openCardAddress({ api, openExternalUri }: AppScope, text: string): void {
@@ -19,16 +19,16 @@ export const countCardTap = ({ api }: AppScope, card: CardView, block: CardBlock
   new CreatorCardApi(api).recordHit(card, 'click', block.id);
 
 /** Called by a tap on a hidden contact: loads all hidden contacts of the card. */
-export function askForContact(app: AppScope, card: CardView, block: CardBlock): void {
+export function askForContact(app: AppScope, card: CardView, block: CardBlock, sign?: TappedSign): void {
   countCardTap(app, card, block);
-  void revealCardContacts(app, card);
+  void revealCardContacts(app, card, sign);
 }
 
 /** What a tap on a link does, wherever it is drawn: asks for its contact, copies it, or opens the address. */
-export function tapCardLink(app: AppScope, card: CardView, link: CardBlock): void {
+export function tapCardLink(app: AppScope, card: CardView, link: CardBlock, sign?: TappedSign): void {
   const contact = link.isLocked ? card.unlockedContactFor(link) : undefined;
   if (link.isLocked && !contact) {
-    askForContact(app, card, link);
+    askForContact(app, card, link, sign);
     return;
   }
   countCardTap(app, card, link);
@@ -38,6 +38,10 @@ export function tapCardLink(app: AppScope, card: CardView, link: CardBlock): voi
   } else if (copiesText(link)) copyFromCard(app, link.configText('copy_value'));
   else openCardAddress(app, link.configText('href') || link.configText('web_url'));
 }
+
+/** The same for a link drawn as an icon or a picture, where its contact can't be read: the message shows it. */
+export const tapCardSign = (app: AppScope, card: CardView, link: CardBlock): void =>
+  tapCardLink(app, card, link, { id: link.id, copy: () => tapCardLink(app, card, link) });
 
 /** Whether a tap on the link copies a text instead of opening an address. */
 export const copiesText = (link: CardBlock): boolean =>

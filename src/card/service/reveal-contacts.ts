@@ -1,20 +1,34 @@
 import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
-import { type JsonObject, jsonIntOrNull } from '../../values/json.ts';
+import { type JsonObject, jsonIntOrNull, textOrEmpty } from '../../values/json.ts';
 import type { CardView } from '../model/card-view.ts';
 import { cardOwnerUsername } from '../model/read-card.ts';
 import { CreatorCardApi } from './creator-card-api.ts';
 
-/** Shows the card's hidden contacts in their blocks, and says how it went. */
-export function revealCardContacts(app: Pick<AppScope, 'api'>, card: CardView): Promise<void> {
-  const tell = (message: string) => {
-    if (card.isShown) showSnackMessage(message);
+/** A tapped link that has no room to show its contact. */
+export interface TappedSign {
+  readonly id: number;
+  readonly copy: () => void;
+}
+
+/** Shows the card's hidden contacts in their blocks, and says how it went; a `sign`'s contact stands in the message. */
+export function revealCardContacts(
+  app: Pick<AppScope, 'api'>,
+  card: CardView,
+  sign?: TappedSign,
+): Promise<void> {
+  const tell: typeof showSnackMessage = (...message) => {
+    if (card.isShown) showSnackMessage(...message);
   };
   return card.reveal(async () => {
     try {
       const contacts = await fetchContacts(app, card);
-      tell('已显示联系方式');
+      const contact = sign && textOrEmpty(contacts.get(sign.id)?.copy);
+      if (contact) {
+        const action = { label: '复制', testId: 'copy-contact', onTap: sign.copy };
+        tell(`已显示联系方式：${contact}`, { action });
+      } else tell('已显示联系方式');
       return contacts;
     } catch (error) {
       if (!(error instanceof ApiError)) throw error;

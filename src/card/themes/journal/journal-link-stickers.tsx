@@ -1,7 +1,7 @@
 import { useAppScope } from '../../../app-scope.ts';
 import { Pressable } from '../../../ui/inputs/buttons.tsx';
 import { cardFontTextStyle } from '../../../ui/look/text-styles.ts';
-import { tapCardLink } from '../../blocks/card-taps.ts';
+import { tapCardSign } from '../../blocks/card-taps.ts';
 import { CardLinkTile, linkLabel } from '../../blocks/link-tile.tsx';
 import { handwritingFonts } from '../../model/card-look.ts';
 import type { CardPageProps } from '../frame/card-page-props.ts';
@@ -22,7 +22,7 @@ export function JournalLinkStickers(props: Pick<CardPageProps, 'card' | 'page'>)
           class={css.sticker!}
           style={{ background: colours[index % colours.length]! }}
           testId={`card-link-${link.id}`}
-          onTap={() => tapCardLink(app, props.card, link)}
+          onTap={() => tapCardSign(app, props.card, link)}
         >
           <CardLinkTile link={link} size={22} />
           <span class={css.stickerLabel} style={style}>

@@ -1,6 +1,6 @@
 import { useAppScope } from '../../../app-scope.ts';
 import { Pressable } from '../../../ui/inputs/buttons.tsx';
-import { tapCardLink } from '../../blocks/card-taps.ts';
+import { tapCardSign } from '../../blocks/card-taps.ts';
 import { CardLinkTile, linkAccent, linkLabel } from '../../blocks/link-tile.tsx';
 import { IntroStampIn } from '../../intro/intro-entrances.tsx';
 import type { CardPageProps } from '../frame/card-page-props.ts';
@@ -24,7 +24,7 @@ export function LinkPrints(props: Pick<CardPageProps, 'card' | 'page'>) {
       <Pressable
         class={css.print!}
         testId={`card-link-${link.id}`}
-        onTap={() => tapCardLink(app, props.card, link)}
+        onTap={() => tapCardSign(app, props.card, link)}
       >
         <PolaroidFrame
           tilt={tilts[index % tilts.length]!}

@@ -121,7 +121,8 @@ export function applyPattern(
   const add = ({ block_type, config: style }: PatternBlock): SavedBlock[] => {
     const kind = kindOf(block_type);
     if (!kind || (kind.member && !isMember)) return [];
-    const config = { ...structuredClone(kind.config), ...style };
+    const { align } = card.page.header;
+    const config = { ...structuredClone(kind.config), ...(block_type === 'section' && { align }), ...style };
     // Visitors see it as soon as its owner has filled it in.
     return [{ block_id: ++card.lastId, block_type, config, content: {}, enabled: true, pictures: [] }];
   };

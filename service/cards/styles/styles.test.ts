@@ -66,6 +66,21 @@ test('a structure puts its blocks beside the own ones; visitors see them once th
   expect(await seen()).toEqual([]);
 });
 
+test('headings keep their side, new ones take that of the header, and in a portfolio all stand left', async () => {
+  // This account's card is empty.
+  const token = (await service.signIn('13800138013')).access_token;
+  const sides = async (id: string) => {
+    await send('POST', 'templates/apply', token, { id, mode: 'structure' });
+    const { blocks } = await open(token);
+    return blocks.flatMap(({ block_type, config }) => (block_type === 'section' ? [config.align] : []));
+  };
+  const own = { title: '关于我', align: 'center' };
+  await send('POST', 'blocks', token, { block_type: 'section', config: own });
+  await send('POST', 'page', token, { header: { align: 'left' } });
+  expect(await sides('morning')).toEqual(['left', 'left', 'center']);
+  expect(new Set(await sides('gallery'))).toEqual(new Set(['left']));
+});
+
 const stateOf = async (token: string) =>
   (await send('GET', 'style-share/state', token)) as Json & {
     backup: { available: boolean; import_id: number };

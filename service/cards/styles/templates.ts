@@ -90,9 +90,11 @@ const rows: readonly Row[] = [
 
 function read([id, name, tagged, { motion = '', ...look }, blocks]: Row): CardTemplate {
   const page = lookOf({ ...emptyCard().page, ...look });
+  // Headings keep their side, but in a portfolio all stand left, as its header does.
+  const headings = page.layout === 'portfolio' ? { align: 'left' } : {};
   const types = blocks.split(' ').map((block_type) => ({
     block_type,
-    config: styleOf(kindOf(block_type)?.config ?? {}),
+    config: block_type === 'section' ? headings : styleOf(kindOf(block_type)?.config ?? {}),
   }));
   return { id, name, tags: tagged.split(' '), pattern: { page, motion, blocks: types } };
 }

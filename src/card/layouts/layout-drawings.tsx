@@ -1,6 +1,6 @@
 import type { JSX } from 'preact';
 
-/** A layout in miniature, 100 wide and 80 high, in three layers. */
+/** A layout in miniature, 100 wide and 80 high, in three layers. Tall tiles show only the middle 70 of its width. */
 export interface LayoutDrawing {
   readonly ground: JSX.Element;
   /** Papers and pictures. */
@@ -64,14 +64,14 @@ const portfolio: LayoutDrawing = {
   ground: <Ground colour="#F6F4FA" />,
   pieces: (
     <>
-      <circle cx={20} cy={16} r={7} fill="#F2A7BC" />
+      <circle cx={26} cy={16} r={7} fill="#F2A7BC" />
       {places(6).map((place) => (
         <rect
           key={place}
-          x={12 + (place % 3) * 26}
+          x={19 + (place % 3) * 21.5}
           y={34 + Math.floor(place / 3) * 21}
-          width={24}
-          height={19}
+          width={19}
+          height={18.5}
           rx={2}
           fill={['#B9A6F0', '#8FCDEA', '#F7C9A0', '#F2A7BC', '#A5DDC6', '#C7D0F5'][place]}
         />
@@ -80,11 +80,11 @@ const portfolio: LayoutDrawing = {
   ),
   ink: (
     <>
-      <Bar x={32} y={12} width={26} />
-      <Bar x={32} y={17.5} width={42} height={1.6} />
-      <Bar x={12} y={28} width={12} height={1.6} />
-      <Bar x={28} y={28} width={12} height={1.6} />
-      <Bar x={44} y={28} width={12} height={1.6} />
+      <Bar x={37} y={12} width={24} />
+      <Bar x={37} y={17.5} width={38} height={1.6} />
+      <Bar x={19} y={28} width={11} height={1.6} />
+      <Bar x={33} y={28} width={11} height={1.6} />
+      <Bar x={47} y={28} width={11} height={1.6} />
     </>
   ),
   inkColour: '#24212A',
@@ -167,7 +167,7 @@ const magazine: LayoutDrawing = {
     <>
       <path d="M34 80c0-19 5-28 16-28s16 9 16 28z" fill="#6B5A86" />
       <circle cx={50} cy={42} r={10} fill="#8C79A9" />
-      <rect x={12} y={62} width={20} height={8} fill="#EDFF4A" />
+      <rect x={18} y={62} width={17} height={8} fill="#EDFF4A" />
     </>
   ),
   ink: (
@@ -175,15 +175,15 @@ const magazine: LayoutDrawing = {
       {places(5).map((letter) => (
         <path
           key={letter}
-          d={`M${13 + letter * 15.5} 22V9l5.5 7 5.5-7v13`}
+          d={`M${19.5 + letter * 13} 22V9l4.5 7 4.5-7v13`}
           fill="none"
           stroke="currentColor"
           strokeWidth={3}
         />
       ))}
-      <Bar x={68} y={36} width={20} />
-      <Bar x={68} y={41} width={15} height={1.6} />
-      <Bar x={12} y={50} width={16} />
+      <Bar x={66} y={36} width={16} />
+      <Bar x={66} y={41} width={12} height={1.6} />
+      <Bar x={18} y={50} width={14} />
     </>
   ),
   inkColour: '#FFFFFF',

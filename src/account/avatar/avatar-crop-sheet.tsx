@@ -1,6 +1,7 @@
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { FilledButton, OutlinedButton, Pressable, RoundSymbolButton } from '../../ui/inputs/buttons.tsx';
+import { Slider } from '../../ui/inputs/slider.tsx';
 import { useLayerTitleId } from '../../ui/layers/layers.tsx';
 import { ErrorSlot, InlineMessageBox } from '../../ui/layers/messages.tsx';
 import { showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
@@ -124,16 +125,14 @@ function ZoomRow({ state }: { state: AvatarCropState }) {
   return (
     <div class={`${css.zoom} ${state.photo.value ? '' : css.waiting}`}>
       <RoundSymbolButton symbol="−" label="缩小" onTap={() => state.zoomBy(1 / zoomStep)} />
-      <input
-        type="range"
-        class={css.slider}
-        aria-label="缩放"
+      <Slider
+        label="缩放"
         min={minScale}
         max={maxScale}
         step="any"
         value={state.view.value.scale}
-        data-testid="avatar-crop-zoom"
-        onInput={(event) => state.zoomTo(event.currentTarget.valueAsNumber)}
+        testId="avatar-crop-zoom"
+        onInput={(scale) => state.zoomTo(scale)}
       />
       <RoundSymbolButton symbol="+" label="放大" onTap={() => state.zoomBy(zoomStep)} />
     </div>

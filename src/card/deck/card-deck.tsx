@@ -15,6 +15,7 @@ import css from './card-deck.module.css';
 import { pressKey } from './deck-keys.ts';
 import { CardHintPill, CardPageDots } from './deck-signs.tsx';
 import { DeckState, type EachFrame } from './deck-state.ts';
+import { followWheel } from './deck-wheel.ts';
 import { followDeckDrag } from './follow-deck-drag.ts';
 import { motionOf, placeOf } from './page-motion.ts';
 import { PagedIntroOverlay } from './paged-intro-overlay.tsx';
@@ -27,6 +28,7 @@ export function CardDeck({ card }: { card: CardView }) {
   const [width, height] = [cardCanvasWidth(card), cardCanvasHeight(card)];
   useLayoutEffect(() => fitCanvas(place.current!, width, height), [width, height]);
   useEffect(() => followDeckDrag(place.current!, canvas.current!, deck), [deck]);
+  useEffect(() => followWheel(place.current!, deck), [deck]);
   // The deck takes the focus, so that its keys work before anything is tapped.
   const isEntering = useIntroLength() !== undefined;
   useLayoutEffect(() => {

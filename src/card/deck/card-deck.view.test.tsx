@@ -10,7 +10,7 @@ import { DeckState } from './deck-state.ts';
 import { followDeckDrag } from './follow-deck-drag.ts';
 
 /** Longer than a page of the card. */
-const long = '花期不等人，所以每年的日历都从二月开始排。'.repeat(90);
+const long = '花期不等人，所以每年的日历都从四月开始排。'.repeat(90);
 
 async function openDeck(layout: JsonObject, titles: readonly string[], [width, height] = [402, 800]) {
   const card = new CardView({ layout, pagination: { pages: titles.map((title) => ({ title })) } });
@@ -35,7 +35,7 @@ test('a long page scrolls to its end before it turns, also by keys', async () =>
   await dragFinger([200, 600], [200, 300]);
   expect(column.scrollTop).toBeGreaterThan(100);
   expect(shown()).toContain(long);
-  column.scrollTop = 10_000;
+  column.scrollTop = 1e6;
   await dragFinger([200, 600], [200, 300]);
   await vi.waitFor(() => expect(shown()).toContain('二'));
 
@@ -45,6 +45,24 @@ test('a long page scrolls to its end before it turns, also by keys', async () =>
   await vi.waitFor(() => expect(column.scrollHeight - column.scrollTop).toBeGreaterThan(1000));
   expect(shown()).toContain(long);
   await page.getByTestId('card-dot-2').click();
+  await vi.waitFor(() => expect(shown()).toContain('三'));
+});
+
+test('one push of a touchpad turns one page, or scrolls a long one', async () => {
+  const { shown, place } = await openDeck({ axis: 'y', transition: 'pin' }, [long, '二', '三']);
+  const push = async () => {
+    const column = place.querySelector('[data-role="shown"] [data-column]')!;
+    for (const deltaY of [40, 90, 30, 8])
+      column.dispatchEvent(new WheelEvent('wheel', { deltaY, bubbles: true }));
+    // Longer than the pauses within a push.
+    await new Promise((resolve) => setTimeout(resolve, 300));
+  };
+  await push();
+  expect(shown()).toContain(long);
+  place.querySelector('[data-column]')!.scrollTop = 1e6;
+  await push();
+  await vi.waitFor(() => expect(shown()).toContain('二'));
+  await push();
   await vi.waitFor(() => expect(shown()).toContain('三'));
 });
 

@@ -1,3 +1,4 @@
+import { Slider } from './slider.tsx';
 import css from './slider-row.module.css';
 
 interface SliderRowProps {
@@ -15,14 +16,14 @@ export function SliderRow({ label, min, max, value, onChange, testId }: SliderRo
   return (
     <label class={css.row}>
       <span class={css.label}>{label}</span>
-      <input
-        type="range"
-        class={css.slider}
+      <Slider
+        label={label}
         min={min}
         max={Math.max(min + 1, max)}
+        step={1}
         value={value}
-        data-testid={testId}
-        onInput={(event) => onChange(Math.round(event.currentTarget.valueAsNumber))}
+        testId={testId}
+        onInput={(moved) => onChange(Math.round(moved))}
       />
       <output class={css.value}>{Math.round(value)}</output>
     </label>

@@ -4,16 +4,19 @@ interface SliderProps {
   readonly value: number;
   readonly min: number;
   readonly max: number;
-  readonly step: number;
+  /** Without steps, 'any'. */
+  readonly step: number | 'any';
   readonly label: string;
-  /** For screen readers: what the value means. */
-  readonly valueText: string;
+  /** For screen readers: what the value means, if the number doesn't say it. */
+  readonly valueText?: string;
   /** Called at each movement, not only at the end. */
   readonly onInput: (value: number) => void;
+  /** Called when the finger leaves it. */
+  readonly onChange?: (value: number) => void;
   readonly testId?: string;
 }
 
-export function Slider({ label, valueText, onInput, testId, ...range }: SliderProps) {
+export function Slider({ label, valueText, onInput, onChange, testId, ...range }: SliderProps) {
   return (
     <input
       type="range"
@@ -23,6 +26,7 @@ export function Slider({ label, valueText, onInput, testId, ...range }: SliderPr
       aria-valuetext={valueText}
       data-testid={testId}
       onInput={(event) => onInput(event.currentTarget.valueAsNumber)}
+      onChange={onChange && ((event) => onChange(event.currentTarget.valueAsNumber))}
     />
   );
 }

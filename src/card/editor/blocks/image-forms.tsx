@@ -1,6 +1,7 @@
 import { useAppScope } from '../../../app-scope.ts';
 import { ActionPillButton } from '../../../ui/inputs/buttons.tsx';
 import { FieldSection } from '../../../ui/inputs/form-rows.tsx';
+import { Slider } from '../../../ui/inputs/slider.tsx';
 import { FormTextInput } from '../../../ui/inputs/text-inputs.tsx';
 import { MediaImageView } from '../../../ui/pictures/images.tsx';
 import { asJsonMap, jsonDoubleOrNull, jsonIntOrNull, textOrEmpty } from '../../../values/json.ts';
@@ -98,16 +99,15 @@ export function ImageForm({ form }: BlockFormProps) {
     <>
       <PicturePreview form={form} path={form.mediaPath} />
       <FieldSection label={`大小（等比例缩放） ${percent}%`}>
-        <input
-          type="range"
-          class={css.slider}
+        <Slider
+          label="大小"
           min={40}
           max={100}
           step={5}
           value={percent}
-          aria-label="大小"
-          data-testid="field-scale"
-          onInput={(event) => form.setConfigValue('scale', event.currentTarget.valueAsNumber / 100)}
+          valueText={`${percent}%`}
+          testId="field-scale"
+          onInput={(moved) => form.setConfigValue('scale', moved / 100)}
         />
       </FieldSection>
       <TextField form={form} label="点击图片跳转（选填）" name="link_url" limit={1200} hint="粘贴链接" />

@@ -2,6 +2,7 @@ import { useAppScope } from '../../../app-scope.ts';
 import { useLoadedState } from '../../../state/use-screen-state.ts';
 import { ActionPillButton, TextLinkButton } from '../../../ui/inputs/buttons.tsx';
 import { OptionTile } from '../../../ui/inputs/option-tile.tsx';
+import { Slider } from '../../../ui/inputs/slider.tsx';
 import { ToggleSwitch } from '../../../ui/inputs/switches.tsx';
 import { InlineMessageBox } from '../../../ui/layers/messages.tsx';
 import { SheetHeader } from '../../../ui/layers/sheets.tsx';
@@ -115,18 +116,16 @@ function Opacity({ state }: LooksSectionProps) {
   const value = state.opacity.value;
   return (
     <div class={css.opacity}>
-      <input
-        type="range"
-        class={css.slider}
+      <Slider
+        label="卡片通透度"
         min={0.55}
         max={1}
         step={0.01}
         value={value}
-        aria-label="卡片通透度"
-        aria-valuetext={`${Math.round(value * 100)}%`}
-        data-testid="design-opacity"
-        onInput={(event) => state.dragOpacity(event.currentTarget.valueAsNumber)}
-        onChange={(event) => state.saveOpacity(event.currentTarget.valueAsNumber)}
+        valueText={`${Math.round(value * 100)}%`}
+        testId="design-opacity"
+        onInput={(opacity) => state.dragOpacity(opacity)}
+        onChange={(opacity) => state.saveOpacity(opacity)}
       />
       <output class={css.percent}>{Math.round(value * 100)}%</output>
     </div>

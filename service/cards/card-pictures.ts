@@ -8,7 +8,8 @@ import { wholeOf } from '../core/read-fields.ts';
 import { textOf } from '../core/values.ts';
 import { OpenPictures } from '../works/open-pictures.ts';
 import { codeOf } from './card-book.ts';
-import { drawLong } from './long-picture.ts';
+import { drawFace, drawLong } from './long-picture.ts';
+import { overlaid, type Row, space, stacked } from './picture-rows.ts';
 import type { CardDesk } from './shown-card.ts';
 
 const middle = pictureWidth / 2;
@@ -39,17 +40,22 @@ const drawQr = ({ name, handle, address }: Drawn): Drawing => ({
   ],
 });
 
-const drawPoster = (card: Drawn): Drawing => ({
-  height: 1440,
-  elements: [
-    box(0, 0, pictureWidth, 520, '#E4E9FF'),
-    centred(220, card.name, 88),
-    centred(300, `@${card.handle}`, 38, muted),
-    centred(400, card.headline, 44),
-    ...drawCode(middle - codeSize / 2, 600, codeSize, card.address),
-    centred(1290, 'Tavlo 创作者卡片', 40),
-  ],
-});
+function drawPoster(card: Drawn, face: Row): Drawing {
+  const { elements, photos } = stacked([space(70), overlaid([middle - 110, face])]);
+  return {
+    height: 1440,
+    photos,
+    elements: [
+      box(0, 0, pictureWidth, 600, '#E4E9FF'),
+      ...elements,
+      centred(390, card.name, 88),
+      centred(460, `@${card.handle}`, 38, muted),
+      centred(545, card.headline, 44),
+      ...drawCode(middle - codeSize / 2, 670, codeSize, card.address),
+      centred(1340, 'Tavlo 创作者卡片', 40),
+    ],
+  };
+}
 
 /** The pictures by which owners share their cards: QR code, poster and long picture. */
 export function cardPictureRoutes(desk: CardDesk): Route[] {
@@ -61,6 +67,15 @@ export function cardPictureRoutes(desk: CardDesk): Route[] {
   const pictures = new OpenPictures(desk.context);
   const readAt = (address: unknown) => async () => (await pictures.at(textOf(address)))?.content;
 
+  const avatarOf = ({ avatarUrl }: Account) => (avatarUrl ? readAt(avatarUrl) : undefined);
+  const drawPosterOf = ({ userId }: Call) => {
+    const owner = desk.book.ownerById(userId);
+    const { header, owner: described } = desk.describeForOthers(owner).card;
+    const [newestWork] = header.cover_images;
+    const picture = avatarOf(owner) ?? (newestWork ? readAt(newestWork) : undefined);
+    return [drawPoster(drawn(owner), drawFace(described, picture))];
+  };
+
   const drawLongOf = ({ query, userId }: Call) => {
     const owner = desk.book.ownerById(userId);
     const { card, picturesOf } = desk.describeForOthers(owner);
@@ -71,8 +86,7 @@ export function cardPictureRoutes(desk: CardDesk): Route[] {
         const works = asJsonMapList(shown.config.works).map(({ thumb_url }) => readAt(thumb_url));
         return { shown, photos: works.length > 0 ? works : picturesOf(shown) };
       });
-    const avatar = owner.avatarUrl ? readAt(owner.avatarUrl) : undefined;
-    return drawLong({ card, blocks, avatar, address: drawn(owner).address });
+    return drawLong({ card, blocks, avatar: avatarOf(owner), address: drawn(owner).address });
   };
   const drawQrOf = ({ query }: Call) => {
     const id = wholeOf(query.get('user_id'));
@@ -80,7 +94,7 @@ export function cardPictureRoutes(desk: CardDesk): Route[] {
   };
   return [
     ...drawnPictureRoutes('card-qr', drawQrOf, openGet),
-    ...drawnPictureRoutes('card-poster', ({ userId }) => [drawPoster(drawn(desk.book.ownerById(userId)))]),
+    ...drawnPictureRoutes('card-poster', drawPosterOf),
     ...drawnPictureRoutes('card-longimage', drawLongOf),
     get('/api/app/v1/creator/longimage/options', ({ userId }) => {
       const { card } = desk.describeForOthers(desk.book.ownerById(userId));

@@ -11,7 +11,7 @@ import {
   text,
 } from '../core/drawing.ts';
 import { escapeMarkup } from '../core/escape-markup.ts';
-import { type DrawnBlock, drawBlock, drawPhoto, drawSign } from './drawn-blocks.ts';
+import { type DrawnBlock, drawBlock, drawSign } from './drawn-blocks.ts';
 import {
   fullWidth,
   layOut,
@@ -34,6 +34,16 @@ interface LongPicture {
   readonly avatar: PlacedPhoto['read'] | undefined;
 }
 
+/** The owner's face in a circle; their initial while there is no picture. */
+export const drawFace = (owner: Json, avatar: PlacedPhoto['read'] | undefined): Row => ({
+  height: 220,
+  elements: [
+    box(0, 0, 220, 220, '#E2DAF7', 110),
+    text(110, 142, textOrEmpty(owner.initial), { size: 92, weight: 800, color: '#5B4A9B', anchor: 'middle' }),
+  ],
+  photos: avatar && [{ left: 0, top: 0, width: 220, height: 220, radius: 110, read: avatar }],
+});
+
 const centred = (row: Row, width: number): Row => overlaid([(fullWidth - width) / 2, row]);
 
 function drawHead({ card, avatar }: LongPicture, color: string): Section {
@@ -49,22 +59,8 @@ function drawHead({ card, avatar }: LongPicture, color: string): Section {
     const inRow = signs.slice(row * perRow, (row + 1) * perRow);
     return centred(overlaid(...inRow.map((sign, at) => [at * 120, sign] as const)), inRow.length * 120 - 24);
   });
-  const face = avatar
-    ? drawPhoto(avatar, 220, 220, 110)
-    : {
-        height: 220,
-        elements: [
-          box(0, 0, 220, 220, '#E2DAF7', 110),
-          text(110, 142, textOrEmpty(owner.initial), {
-            size: 92,
-            weight: 800,
-            color: '#5B4A9B',
-            anchor: 'middle',
-          }),
-        ],
-      };
   const rows = [
-    centred(face, 220),
+    centred(drawFace(owner, avatar), 220),
     space(20),
     ...line(owner.display_name || owner.username, 60, 900),
     ...line(`@${textOrEmpty(owner.username)}`, 34),

@@ -49,12 +49,12 @@ export const box = (x: number, y: number, width: number, height: number, fill: s
 /** A QR code with the address. */
 export function drawCode(x: number, y: number, size: number, address: string): string[] {
   const { data } = encode(address, { border: 0 });
-  const dot = size / data.length;
-  return data.flatMap((row, top) =>
-    row.flatMap((isDark, left) =>
-      isDark ? [box(x + left * dot, y + top * dot, dot + 0.3, dot + 0.3, ink)] : [],
-    ),
+  const dots = data.flatMap((row, top) =>
+    row.flatMap((isDark, left) => (isDark ? [`M${left} ${top}h1v1h-1z`] : [])),
   );
+  const place = `translate(${x} ${y}) scale(${size / data.length})`;
+  // Softened edges would leave light lines between the dots.
+  return [`<path transform="${place}" shape-rendering="crispEdges" fill="${ink}" d="${dots.join('')}"/>`];
 }
 
 /** Characters that join others into one sign, or change the sign before them. They have no width. */

@@ -16,8 +16,16 @@ const patience = 180_000;
  * The longest that a test waits for one thing, in milliseconds. Set by a check of single folders, for which
  * somebody is waiting.
  */
-const wait = Number(process.env.TAVLO_TEST_WAIT) || undefined;
-const expectPatiently = { poll: { timeout: wait ?? 30_000 } };
+const givenWait = Number(process.env.TAVLO_TEST_WAIT) || undefined;
+const wait = givenWait ?? 30_000;
+
+const patiently = {
+  retry,
+  hookTimeout: patience,
+  expect: { poll: { timeout: wait } },
+  provide: { wait },
+  setupFiles: ['./tests/patience.ts'],
+};
 
 /** How many test files may drive a browser at once: each keeps about two cores busy. */
 const atOnce = Math.max(1, Math.floor(availableParallelism() / 2));
@@ -48,19 +56,18 @@ const browserProject = (browser: number): TestProjectConfiguration => ({
   // Each browser has its own folder: they would overwrite each other's prepared packages.
   cacheDir: `node_modules/.vite/browser-${browser}`,
   test: {
+    ...patiently,
     name: `browser ${browser + 1}`,
-    retry,
     testTimeout: patience,
-    expect: expectPatiently,
     include: viewTests.filter((_, index) => index % browsers === browser).map((file) => `src/${file}`),
-    setupFiles: ['./src/ui/view-test-setup.ts'],
+    setupFiles: [...patiently.setupFiles, './src/ui/view-test-setup.ts'],
     browser: {
       enabled: true,
       fileParallelism: false,
       headless: true,
       screenshotFailures: false,
       provider: playwright({
-        actionTimeout: wait,
+        actionTimeout: givenWait,
         launchOptions: { executablePath: findChromium() },
         contextOptions: { locale: 'zh-CN', timezoneId: 'Asia/Shanghai', hasTouch: true },
       }),
@@ -76,28 +83,25 @@ export default defineConfig({
       {
         oxc: jsx,
         test: {
+          ...patiently,
           name: 'node',
-          retry,
           environment: 'node',
           include: ['{src,host,service}/**/*.test.ts'],
           css: { include: [/\/service\//] },
           env: { TZ: 'Asia/Shanghai' },
           testTimeout: patience,
-          expect: expectPatiently,
         },
       },
       ...Array.from({ length: browsers }, (_, index) => browserProject(index)),
       {
         test: {
+          ...patiently,
           name: 'roads',
-          retry,
           environment: 'node',
           include: ['tests/**/*.road.ts'],
           css: { include: [/\/service\//] },
           env: { TZ: 'Asia/Shanghai' },
           testTimeout: 300_000,
-          expect: expectPatiently,
-          hookTimeout: 90_000,
           // Test files in the same process share one browser.
           isolate: false,
           // After all others, and few at once: each drives a browser, a host and a service of its own.

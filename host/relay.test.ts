@@ -335,7 +335,7 @@ test('an upload counts what the service has taken, and its abort ends it there',
         expect(last).toBeGreaterThan(0);
         expect(last).toBe(before);
       },
-      { interval: 300, timeout: 30_000 },
+      { interval: 300 },
     );
     expect(last).toBeLessThan(total / 2);
     // Meanwhile other requests of the page pass.

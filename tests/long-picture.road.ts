@@ -75,7 +75,7 @@ test('a long screenshot is enlarged and one of its lines covered; its pieces hav
   await on('pe-next').tap();
   await on('pcp-format').selectOption('PNG');
   await on('pcp-save').tap();
-  await expect.poll(() => downloads.length, { timeout: 30_000 }).toBe(2);
+  await expect.poll(() => downloads.length).toBe(2);
   const pieces = await Promise.all(
     downloads.map(async (download) => levelsOf(await readFile(await download.path()))),
   );

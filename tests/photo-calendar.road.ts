@@ -43,4 +43,4 @@ test('who subscribes to a city hears of it at once, and finds the light of that 
   expect(await unread()).toBeGreaterThan(before);
   await on('top-bell').tap();
   await page.getByText(title!).first().waitFor();
-}, 120_000);
+});

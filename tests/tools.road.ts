@@ -58,4 +58,4 @@ test('on the set the tools work without a network, and the next day all is as it
   await next.getByTestId('mtab-temp').tap();
   await next.getByTestId('st-stack-cto-full').waitFor();
   expect(await next.getByTestId('st-kelvin').inputValue()).toBe('3200');
-}, 180_000);
+});

@@ -121,4 +121,4 @@ test('the long picture shows the form as it stands, however much is in it', asyn
   });
   const picture = await sharp(await response.arrayBuffer()).metadata();
   expect(picture).toMatchObject({ format: 'png', width: 1080, height: images[0]?.height });
-}, 60_000);
+});

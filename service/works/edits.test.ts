@@ -61,7 +61,7 @@ test('an original is as large as its work says', async () => {
   const { original_url, media_width, media_height } = await detail(sword);
   expect(await measure(original_url)).toEqual({ width: media_width, height: media_height });
   expect(await detail(dunes)).toMatchObject({ original_url: '', original_viewable: false });
-}, 60_000);
+});
 
 test('of a picture with a watermark only its owner gets the original', async () => {
   const { call, get } = tavlo;
@@ -83,7 +83,7 @@ test('of a picture with a watermark only its owner gets the original', async () 
   for (const who of ['other', 'guest'] as const) {
     expect(await originals(who)).toEqual([false, '', '', 404, own[4]]);
   }
-}, 60_000);
+});
 
 test('a watermark of an older version with a nickname that ends like an id goes on showing the nickname', () => {
   const maker = newAccount(1, 0, { handle: 'linxia', displayName: '林夏 @studio99' });

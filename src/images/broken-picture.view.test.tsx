@@ -88,6 +88,6 @@ test('a picture that arrives behind another screen is told as shown, though noth
       <RemoteImage url={url} onShown={onShown} />
     </div>,
   );
-  await expect.poll(() => onShown.mock.calls.length, { timeout: 5000 }).toBe(1);
+  await expect.poll(() => onShown.mock.calls.length).toBe(1);
   await loader.clearAll();
 });

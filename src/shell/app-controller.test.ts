@@ -130,7 +130,7 @@ test.each<[string, TestAnswer | Promise<TestAnswer>]>([
   await controller.start();
   phone.deps.clearWebCookies = () => Promise.reject(new Error('host gone'));
   const leaving = controller.logout();
-  await expect.poll(() => controller.stage.value, { timeout: 10_000 }).toBe('login');
+  await expect.poll(() => controller.stage.value).toBe('login');
   await leaving;
   expect(phone.storage.values.has('app_tokens_production')).toBe(false);
   expect(await controller.ensureCookiesCleared()).toBe(false);

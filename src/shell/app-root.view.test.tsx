@@ -90,7 +90,7 @@ async function startAgain(lastConfig = config(), link = '') {
   if (link) controller.handleIncomingLink(link);
   const find = (id: string) => place.querySelector(`[data-testid="${id}"]`);
   const asksForWorks = () => phone.requests.some(({ url }) => url.pathname === '/api/images');
-  await expect.poll(asksForWorks, { timeout: 10_000 }).toBe(true);
+  await expect.poll(asksForWorks).toBe(true);
   // The refusals have arrived by now.
   await new Promise((resolve) => setTimeout(resolve, 50));
   expect([controller.stage.value, controller.api.tokens.isSignedIn]).toEqual(['checking', true]);
@@ -114,7 +114,7 @@ test('the page of a link stays open where the app is only drawn once the start h
   const images = new ImageLoader(async () => new Uint8Array([1]));
   const place = showView(<AppRoot controller={controller} images={images} />);
   const linked = () => place.querySelector('[data-testid="detail-close"]');
-  await expect.poll(linked, { timeout: 10_000 }).not.toBe(null);
+  await expect.poll(linked).not.toBe(null);
   await new Promise((resolve) => setTimeout(resolve, 300));
   expect(linked()).not.toBe(null);
 });
@@ -221,7 +221,7 @@ test('the app begins once the new terms are agreed to and the profile is filled 
   await page.getByTestId('setup-nickname').fill('小满');
   expect([controller.stage.value, find('main-shell')]).toEqual(['login', null]);
   await page.getByTestId('setup-submit').click();
-  await expect.poll(() => find('main-shell'), { timeout: 10_000 }).not.toBe(null);
+  await expect.poll(() => find('main-shell')).not.toBe(null);
   await expect.poll(() => find('profile-setup-page')).toBe(null);
 });
 

@@ -96,4 +96,4 @@ test('whatever two phones do to a price list, no row is lost or doubled, and non
     }
   }
   expect(faults).toEqual([]);
-}, 30_000);
+});

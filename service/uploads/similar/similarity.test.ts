@@ -31,14 +31,11 @@ test('a smaller copy is found among works and waiting pictures, the next photo o
 
   const { token } = (await call('demo', 'POST', '/api/upload-similarity', { draft_ids: [...ids, 'gone'] }))
     .json;
-  const status = await vi.waitFor(
-    async () => {
-      const reply = await get('demo', `/api/upload-similarity/${token}`);
-      expect(reply.state).toBe('complete');
-      return reply;
-    },
-    { timeout: 20_000 },
-  );
+  const status = await vi.waitFor(async () => {
+    const reply = await get('demo', `/api/upload-similarity/${token}`);
+    expect(reply.state).toBe('complete');
+    return reply;
+  });
   expect(status).toMatchObject({ done: 4, total: 4, failed: 0, missing: 1 });
   const matchesOf = (id: unknown) => {
     const results = status.results as Json[];

@@ -147,7 +147,7 @@ test('on a bad line every client who was typed in is in the book in the end, onc
       expect(order, `start ${start}`).toMatchObject({ note, costume });
     }
   }
-}, 60_000);
+});
 
 test('on a bad line an order holds in the end what was typed last, and what the other phone has changed', async () => {
   const texts = ['note', 'costume', 'client_contact'] as const;
@@ -170,4 +170,4 @@ test('on a bad line an order holds in the end what was typed last, and what the 
     await saveOffered({ bookingId: 7 });
     expect([book.get(7), drafts()], `start ${start}`).toEqual([expect.objectContaining(wanted), []]);
   }
-}, 60_000);
+});

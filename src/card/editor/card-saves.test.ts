@@ -73,7 +73,7 @@ test('on a bad line a list always shows what was typed, and the service has it i
     expect(isSameValue(config(2).items, typed), `start ${start}`).toBe(true);
     form.close();
   }
-}, 60_000);
+});
 
 test('on a bad line words stay with their pictures while others come and go', async () => {
   for (const start of starts) {
@@ -96,7 +96,7 @@ test('on a bad line words stay with their pictures while others come and go', as
     expect(images(), `start ${start}`).toEqual(wanted);
     form.close();
   }
-}, 60_000);
+});
 
 test('a list goes out with what another phone has made of it meanwhile', async () => {
   const { open, config } = await openService();

@@ -144,5 +144,5 @@ test('a field that the browser empties when it takes the page from its memory sh
   });
   window.dispatchEvent(new PageTransitionEvent('pageshow', { persisted: true }));
   await emptied;
-  await expect.poll(shown, { timeout: 2000 }).toEqual(['120', 'abc']);
+  await expect.poll(shown).toEqual(['120', 'abc']);
 });

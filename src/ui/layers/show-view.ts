@@ -110,11 +110,14 @@ export async function dragFinger(from: Point, to: Point, restMs = 0): Promise<vo
     return sendTouch(type, points, time);
   };
   const way = [to[0] - from[0], to[1] - from[1]] as const;
-  const steps = Math.ceil(Math.hypot(...way) / 20);
-  await touch('touchStart', from);
-  for (let step = 1; step <= steps; step++) {
-    await touch('touchMove', [from[0] + (way[0] * step) / steps, from[1] + (way[1] * step) / steps]);
-  }
+  const steps = Math.max(1, Math.ceil(Math.hypot(...way) / 20));
+  const move = (step: number) =>
+    touch('touchMove', [from[0] + (way[0] * step) / steps, from[1] + (way[1] * step) / steps]);
+  const start = touch('touchStart', from);
+  // As soon as a finger moves, whether a busy machine has answered or not: otherwise it would be a long press.
+  await rest(20);
+  await Promise.all([start, move(1)]);
+  for (let step = 2; step <= steps; step++) await move(step);
   if (restMs) await rest(restMs);
   time += restMs;
   await touch('touchEnd');

@@ -37,7 +37,7 @@ async function openBatch(count: number) {
     </AppScopeContext.Provider>,
   );
   const stages = () => new Set(queue.items.value.map(({ now }) => now.errorMessage || now.stage));
-  await expect.poll(stages, { timeout: 15_000 }).toEqual(new Set(['ready']));
+  await expect.poll(stages).toEqual(new Set(['ready']));
   return { queue, screen };
 }
 

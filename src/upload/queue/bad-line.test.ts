@@ -144,4 +144,4 @@ test('on a bad line each photo becomes one work with what was chosen last, and i
     }
     expect([drafts, offered], `start ${start}`).toEqual([0, 0]);
   }
-}, 60_000);
+});

@@ -101,5 +101,6 @@ test('what one sees of a long form stays in sight while the keyboard comes and g
   page.getByLabelText('第 22 行').element().scrollIntoView({ block: 'center' });
   await page.viewport(width, height);
   await expect.poll(() => form.element().hasAttribute('data-low')).toBe(false);
-  expect([isSeen(22), isSeen(12)]).toEqual([true, false]);
+  // The sheet still grows for a moment.
+  await expect.poll(() => [isSeen(22), isSeen(12)]).toEqual([true, false]);
 });

@@ -134,8 +134,9 @@ test('whoever asks for help without an account can neither fill the data nor kee
   expect(data.recoveryRequests.map((one: Json) => one.note)).toEqual(notes.slice(-100));
 });
 
-test('a recovered password ends every older session', async () => {
+test('a recovered password ends every older session, and wrong ones before it no longer count', async () => {
   const { access_token } = await service.signIn();
+  for (let tries = 0; tries < 5; tries++) await auth('login', { email: '13800138000', password: 'wrong' });
   const { flow_token } = (await auth('recover/send', { channel: 'sms', phone: '13800138000' })).json;
   await auth('recover/verify', { flow_token, code: service.lastCode() });
   const reset = (await auth('recover/reset', { flow_token, password, confirm: password })).json;

@@ -60,9 +60,11 @@ test.each([
   expect([reply.status, reply.json.code]).toEqual([401, code]);
 });
 
-test('too many wrong passwords shut the door for a while', async () => {
+test('too many wrong passwords shut the door for a while, but a right one wipes out those before it', async () => {
   const signIn = (password: string) =>
     service.call('POST', '/api/app/v1/auth/login', { body: { email: '13800138000', password } });
+  for (let tries = 0; tries < 4; tries++) await signIn('wrong');
+  expect((await signIn('tavlo-demo-2026')).status).toBe(200);
   for (let tries = 0; tries < 5; tries++) expect((await signIn('wrong')).json.code).toBe('wrong_password');
   const shut = await signIn('tavlo-demo-2026');
   expect([shut.status, shut.json.message]).toEqual([429, '密码输错次数过多，请 15 分钟后再试。']);

@@ -17,7 +17,7 @@ interface Circumstances {
 function isBlocked({ block_type: type, config }: SavedBlock): boolean {
   if (trimmed(config.url) === '') return false;
   if (type === 'link') return !platformOf(config).isContact && linkAddressOf(config) === '';
-  return (type === 'video' || type === 'music') && openAddressIn(config.url) === '';
+  return openAddressIn(config.url) === '';
 }
 
 function hasEnded(block: SavedBlock, today: string): boolean {

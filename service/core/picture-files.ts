@@ -9,7 +9,9 @@ import { takeTurns } from './turns.ts';
 // Otherwise the library keeps its last operations open, each with the whole picture if that is a progressive one.
 sharp.cache(false);
 
-export const mostPictureBytes = 30 * 1024 * 1024;
+const mostMegabytes = 30;
+export const mostPictureBytes = mostMegabytes * 1024 * 1024;
+export const tooLarge = `图片太大，单张不能超过 ${mostMegabytes} MB。`;
 const endings: Readonly<Record<string, string>> = { jpeg: 'jpg', png: 'png', webp: 'webp', gif: 'gif' };
 
 const shownTypes: Readonly<Record<string, string>> = {
@@ -95,7 +97,7 @@ export async function readEach<Read>(
 
 /** The type and upright size of a picture; refuses other files and too large ones. */
 export async function typeOfPicture({ path, size }: StoredFile) {
-  if (size > mostPictureBytes) throw badRequest('图片太大了，请选 30 MB 以内的图片。');
+  if (size > mostPictureBytes) throw badRequest(`图片太大了，请选 ${mostMegabytes} MB 以内的图片。`);
   const read = await readMetadata(path);
   const ending = endings[read?.format ?? ''];
   if (!read || !ending) throw badRequest('只支持 JPG、PNG、WebP 和 GIF 图片。');

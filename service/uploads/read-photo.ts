@@ -1,7 +1,14 @@
 import readExif, { type Exif } from 'exif-reader';
 import type { Metadata } from 'sharp';
 import { badRequest, type StoredFile } from '../core/area.ts';
-import { drawSent, mostPictureBytes, openUpright, pixelsOf, readMetadata } from '../core/picture-files.ts';
+import {
+  drawSent,
+  mostPictureBytes,
+  openUpright,
+  pixelsOf,
+  readMetadata,
+  tooLarge,
+} from '../core/picture-files.ts';
 import type { Position } from '../core/position.ts';
 import type { ShootingParams } from '../works/work.ts';
 
@@ -26,7 +33,7 @@ const endings: Readonly<Record<string, string>> = { jpeg: 'jpg', png: 'png', web
 /** Decodes the whole picture, as the head of a truncated file looks fine. */
 export async function readPhoto({ path, size }: StoredFile): Promise<Photo> {
   if (size === 0) throw badRequest('这是一个空文件，请重新选择。', 'file_empty');
-  if (size > mostPictureBytes) throw badRequest('图片太大，单张不能超过 30 MB。', 'file_too_large');
+  if (size > mostPictureBytes) throw badRequest(tooLarge, 'file_too_large');
   const read = await readMetadata(path);
   const ending = endings[read?.format ?? ''];
   if (!read || !ending) throw badRequest('只支持 JPG、PNG、WebP 和 TIFF 图片。', 'file_type_unsupported');

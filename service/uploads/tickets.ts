@@ -15,7 +15,7 @@ import {
   type ServiceContext,
   type StoredFile,
 } from '../core/area.ts';
-import { mostPictureBytes } from '../core/picture-files.ts';
+import { mostPictureBytes, tooLarge } from '../core/picture-files.ts';
 import { readText, readWhole } from '../core/read-fields.ts';
 import { textsOf } from '../core/values.ts';
 import type { UploadDesk } from './desk.ts';
@@ -57,7 +57,7 @@ export class Tickets {
   open({ body, userId }: Call): Json {
     this.#dropOld();
     const name = readText(body, 'filename', '文件名', 500);
-    const size = readWhole(body, 'size', 1, mostPictureBytes, '图片太大，单张不能超过 30 MB。');
+    const size = readWhole(body, 'size', 1, mostPictureBytes, tooLarge);
     const type = directTypes.find((one) => one === body.content_type);
     const purpose = purposes.find((one) => one === body.purpose);
     if (!type || !purpose) throw badRequest('这个文件不能直接上传。');

@@ -2,7 +2,7 @@ import { PathIcon } from '../../ui/look/icons.tsx';
 import { BookingsNavEntry } from '../frame/drawer.tsx';
 import css from './calendar-header.module.css';
 import type { BookingCalendarState } from './calendar-state.ts';
-import type { CalendarView } from './calendar-views.ts';
+import { type CalendarView, calendarViews } from './calendar-views.ts';
 
 interface HeaderProps {
   readonly state: BookingCalendarState;
@@ -49,23 +49,23 @@ export function TodayButton({ state }: HeaderProps) {
   );
 }
 
-const viewModes: readonly (readonly [CalendarView, string, string])[] = [
-  ['list', '日程', 'p:M5 6h14M5 12h14M5 18h14'],
-  ['day', '日', 'p:M5 5h14v14H5zM5 10h14'],
-  ['3day', '3 日', 'p:M4 5h16v14H4zM9.3 5v14M14.7 5v14'],
-  ['week', '周', 'p:M3 5h18v14H3zM3 10h18M8 10v9M13 10v9M18 10v9'],
-  ['month', '月', 'p:M4 5h16v14H4zM4 10h16M4 14.5h16M9.3 10v9M14.7 10v9'],
-];
+const labels: Readonly<Record<CalendarView, readonly [label: string, icon: string]>> = {
+  list: ['日程', 'p:M5 6h14M5 12h14M5 18h14'],
+  day: ['日', 'p:M5 5h14v14H5zM5 10h14'],
+  '3day': ['3 日', 'p:M4 5h16v14H4zM9.3 5v14M14.7 5v14'],
+  week: ['周', 'p:M3 5h18v14H3zM3 10h18M8 10v9M13 10v9M18 10v9'],
+  month: ['月', 'p:M4 5h16v14H4zM4 10h16M4 14.5h16M9.3 10v9M14.7 10v9'],
+};
 
 /** The calendar's views, in the drawer. */
 export function ModeMenu({ state, onChosen }: HeaderProps & { onChosen: () => void }) {
   return (
     <>
-      {viewModes.map(([mode, label, icon]) => (
+      {calendarViews.map((mode) => (
         <BookingsNavEntry
           key={mode}
-          icon={[icon]}
-          label={label}
+          icon={[labels[mode][1]]}
+          label={labels[mode][0]}
           highlighted={mode === state.viewMode.value}
           testId={`cal-mode-${mode}`}
           onTap={() => {

@@ -1,10 +1,10 @@
 import { addDays, addMonths, monthStart, weekStartMonday } from '../../values/days.ts';
 
-export type CalendarView = 'list' | 'day' | '3day' | 'week' | 'month';
+export const calendarViews = ['list', 'day', '3day', 'week', 'month'] as const;
+export type CalendarView = (typeof calendarViews)[number];
 
-const views: readonly string[] = ['list', 'day', '3day', 'week', 'month'] satisfies CalendarView[];
-
-export const isCalendarView = (text: unknown): text is CalendarView => views.includes(text as string);
+export const isCalendarView = (text: unknown): text is CalendarView =>
+  calendarViews.includes(text as CalendarView);
 
 /** The views with hours down the side. */
 export const isTimeGrid = (view: CalendarView): boolean => view !== 'list' && view !== 'month';
@@ -31,7 +31,8 @@ export function visibleRange(view: CalendarView, day: string): DayRange {
       return { start: day, end: addDays(day, 2) };
     case 'week':
       return { start: weekStartMonday(day), end: addDays(weekStartMonday(day), 6) };
-    default: {
+    case 'list':
+    case 'month': {
       const start = weekStartMonday(monthStart(day));
       return { start, end: addDays(start, 41) };
     }
@@ -46,8 +47,17 @@ export function monthWeeks(day: string): DayRange {
 
 /** The same view one period on (+1) or back (-1). */
 export function shiftedDay(view: CalendarView, day: string, direction: 1 | -1): string {
-  if (view === 'month') return addMonths(day, direction);
-  return addDays(day, direction * (view === 'week' ? 7 : view === '3day' ? 3 : 1));
+  switch (view) {
+    case 'list':
+    case 'day':
+      return addDays(day, direction);
+    case '3day':
+      return addDays(day, direction * 3);
+    case 'week':
+      return addDays(day, direction * 7);
+    case 'month':
+      return addMonths(day, direction);
+  }
 }
 
 const yearMonth = (day: string) => `${Number(day.slice(0, 4))}年${Number(day.slice(5, 7))}月`;

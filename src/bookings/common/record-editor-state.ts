@@ -222,8 +222,8 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
   }
 
   restoreDraft(): void {
-    // While a new record goes out, another one in its place would be saved over it.
-    if (!this.isNew || !this.busy.peek()) this.#draft.restore();
+    // The record that goes out would lack the draft's words; a new one would be saved over it.
+    if (!this.busy.peek()) this.#draft.restore();
   }
 
   discardDraft(): void {

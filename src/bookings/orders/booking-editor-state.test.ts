@@ -702,20 +702,27 @@ test('a draft that replaces an order whose answer was lost does not go over it',
   expect(ledger.book.size).toBe(2);
 });
 
-test('a draft that is tapped while a new order goes out does not go over it', async () => {
-  const { open, ledger } = await openLedger();
-  const left = await open();
-  left.form.change('client_cn', '甲');
-  left.close();
-  const editor = await open();
-  editor.form.change('client_cn', '乙');
-  const saving = editor.save();
-  editor.restoreDraft();
-  await saving;
-  await editor.save();
-  expect([...ledger.book.values()].map(({ client_cn }) => client_cn)).toEqual(['乙']);
-  expect((await open()).draftName).toBe('甲');
-});
+test.each([7, undefined])(
+  'a draft that is tapped while an order goes out does not pass for saved with it (order %j)',
+  async (bookingId) => {
+    const { open, ledger } = await openLedger([furina]);
+    const left = await open({ bookingId });
+    left.form.change('note', '带伞');
+    left.close();
+    const editor = await open({ bookingId });
+    editor.form.change('client_cn', '乙');
+    const saving = editor.save();
+    editor.restoreDraft();
+    await saving;
+    const { client_cn, note } = editor.form.all.value;
+    expect([client_cn, note, [...ledger.book.values()].at(-1)]).toMatchObject([
+      '乙',
+      '',
+      { client_cn: '乙' },
+    ]);
+    expect((await open({ bookingId })).offersDraft).toBe(true);
+  },
+);
 
 test('a draft outlives what changes elsewhere, brings back only what was typed, and ends once that is there', async () => {
   const { open, phone, ledger } = await openLedger([{ ...furina, price_total: 30_000, deposit: 10_000 }]);

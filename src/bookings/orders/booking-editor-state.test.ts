@@ -278,9 +278,9 @@ test('a single order of an earlier year whose answer was lost is not entered twi
 });
 
 test.each([
-  ['is this one', false, 2, { client_cn: '甘雨', costume: '礼服', photo_count: 4 }],
-  ['is another one', true, 3, { client_cn: '甘雨', costume: '礼服', photo_count: 0 }],
-  ['nobody knows', undefined, 2, { client_cn: '甘雨', costume: '礼服', photo_count: 0 }],
+  ['is this one', false, 3, { client_cn: '甘雨', costume: '礼服', photo_count: 4 }],
+  ['is another one', true, 4, { client_cn: '甘雨', costume: '礼服', photo_count: 0 }],
+  ['nobody knows', undefined, 3, { client_cn: '甘雨', costume: '礼服', photo_count: 0 }],
 ])(
   'an order whose answer was lost and that the other phone has changed: the user says it %s',
   async (_, adds, count, kept) => {
@@ -291,6 +291,8 @@ test.each([
     await editor.save();
     ledger.answerSave = undefined;
     ledger.book.set(101, { ...ledger.book.get(101), costume: '礼服' });
+    // It has also entered the client for another day.
+    ledger.book.set(102, { ...ledger.book.get(101), booking_id: 102, date: '2026-05-02' });
     editor.form.change('photo_count', '4');
     user.adds = adds;
     await editor.save();
@@ -313,28 +315,35 @@ test('an order without a client is asked about after a lost answer: an equal one
   expect([user.asked, ledger.book.size]).toEqual([[expect.objectContaining({ title: '5.1 周五' })], 1]);
 });
 
-test('an order whose answer was lost and that was changed in the list is asked about, and keeps that', async () => {
-  const { open, ledger } = await openLedger();
-  const left = await open({ eventId: 12 });
-  left.form.change('client_cn', '甘雨');
-  ledger.answerSave = async () => ({ fault: 'socket' });
-  await left.save();
-  left.close();
-  ledger.answerSave = undefined;
-  // The order is opened from the list and changed, on this phone.
-  const [id] = [...ledger.book.keys()];
-  const listed = await open({ bookingId: id! });
-  listed.form.change('note', '改过');
-  await listed.save();
+test.each([
+  ['note', '改过'],
+  ['date', '2026-05-03'],
+] as const)(
+  'an order whose answer was lost and whose %s was changed in the list is asked about, and keeps that',
+  async (key, value) => {
+    const { open, ledger } = await openLedger();
+    const left = await open({ eventId: 12 });
+    left.form.change('client_cn', '甘雨');
+    ledger.answerSave = async () => ({ fault: 'socket' });
+    await left.save();
+    left.close();
+    ledger.answerSave = undefined;
+    // An earlier order of the client, of which this phone has not heard.
+    ledger.book.set(3, { booking_id: 3, event_id: 12, client_cn: '甘雨', date: '2026-05-09' });
+    // The order is opened from the list and changed, on this phone.
+    const listed = await open({ bookingId: 100 });
+    listed.form.change(key, value);
+    await listed.save();
 
-  const editor = await open({ eventId: 12 });
-  editor.restoreDraft();
-  editor.form.change('costume', '礼服');
-  user.adds = false;
-  await editor.save();
-  expect(user.asked).toHaveLength(1);
-  expect([...ledger.book.values()]).toEqual([expect.objectContaining({ note: '改过', costume: '礼服' })]);
-});
+    const editor = await open({ eventId: 12 });
+    editor.restoreDraft();
+    editor.form.change('costume', '礼服');
+    user.adds = false;
+    await editor.save();
+    expect(user.asked).toHaveLength(1);
+    expect([ledger.book.size, ledger.book.get(100)]).toMatchObject([2, { [key]: value, costume: '礼服' }]);
+  },
+);
 
 test("an order that never arrived is not taken for another client's that was saved since", async () => {
   const { open, ledger, restart } = await openLedger();

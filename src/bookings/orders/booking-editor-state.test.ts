@@ -603,6 +603,30 @@ test('a client who could not be saved is offered to the next new order, whoever 
   expect([(await open()).offersDraft, drafts(phone)]).toEqual([false, []]);
 });
 
+/** What is left in a new form, and what is saved next by hand. */
+test.each<[string, Partial<OrderFields>, Partial<OrderFields>, boolean]>([
+  ['gone once it was typed again', { client_cn: '甲' }, { client_cn: '甲', price_total: '300' }, false],
+  ['kept for another day', { client_cn: '甲', date: '2026-05-02' }, { client_cn: '甲' }, true],
+  ['kept with a word that was not typed again', { client_cn: '甲', note: '带伞' }, { client_cn: '甲' }, true],
+  ['none when a price was typed and deleted', { price_total: '' }, { client_cn: '甲' }, false],
+])('a draft of a new order is %s', async (_, left, saved, isOffered) => {
+  const { open } = await openLedger();
+  const write = (editor: BookingEditorState, fields: Partial<OrderFields>) => {
+    for (const [key, text] of Object.entries(fields)) editor.form.change(key as 'note', text as string);
+  };
+  const first = await open({ eventId: 12 });
+  write(first, { price_total: '300' });
+  write(first, { price_total: '', ...left });
+  expect(first.form.all.value.balance).toBe('0');
+  first.close();
+  const second = await open({ eventId: 12 });
+  expect(second.offersDraft).toBe('client_cn' in left);
+  write(second, saved);
+  await second.save();
+  second.close();
+  expect((await open({ eventId: 12 })).offersDraft).toBe(isOffered);
+});
+
 test('a payment that could not be saved is offered until it is, not once more when it is ticked anew', async () => {
   const { open, phone, ledger } = await openLedger([{ ...furina, balance: 5000 }]);
   const left = await open({ bookingId: 7 });

@@ -6,6 +6,7 @@ import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { formatMonthDayWeekday, isDay } from '../../values/days.ts';
 import { addMinutesToTimeText, isClockTime } from '../../values/hours.ts';
 import type { JsonObject } from '../../values/json.ts';
+import { parseAmountToCents } from '../../values/money.ts';
 import { notACount, parseCount } from '../../values/typed-count.ts';
 import { joinParts } from '../common/join-parts.ts';
 import { RecordEditorState, type RecordFormat } from '../common/record-editor-state.ts';
@@ -193,6 +194,11 @@ export class BookingEditorState extends RecordEditorState<OrderFields> {
 
 const orderFormat: RecordFormat<OrderFields> = {
   read: readOrder,
+  /** A price that is typed and deleted again leaves a balance of "0". */
+  plain(fields) {
+    const zeros = amounts.filter((key) => parseAmountToCents(fields[key]) === 0).map((key) => [key, '']);
+    return { ...fields, ...Object.fromEntries(zeros) };
+  },
   /** Everything but `character_path`, which only the app shows. */
   bodyOf(fields) {
     const { character_path: _, ...record } = writeOrder(fields);

@@ -1,3 +1,4 @@
+import { signal } from '@preact/signals';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { ApiError } from '../../net/api-error.ts';
 import { testClient } from '../../net/test-client.ts';
@@ -10,6 +11,7 @@ import {
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import type { JsonObject } from '../../values/json.ts';
 import { onLedgerChanged, tellLedgerChanged } from '../common/ledger-news.ts';
+import { dayFilterOf } from '../events/day-filters.ts';
 import { BookingEditorState, type OrderRoute } from './booking-editor-state.ts';
 import type { OrderFields } from './order-record.ts';
 
@@ -93,29 +95,30 @@ async function openLedger(orders: JsonObject[] = []) {
   const recovered: ApiError[] = [];
   const startApp = async () => {
     const { client, phone } = await testClient(service);
+    const app = {
+      api: client,
+      deps: phone.deps,
+      session: signal(1),
+      openRoute: (path: string) => void opened.push(path),
+      handleApiErrorWithRecovery: async (error: ApiError) => recovered.push(error) > 0,
+    };
     const open = async (route: OrderRoute = {}) => {
-      const app = {
-        api: client,
-        deps: phone.deps,
-        openRoute: (path: string) => void opened.push(path),
-        handleApiErrorWithRecovery: async (error: ApiError) => recovered.push(error) > 0,
-      };
       const editor = new BookingEditorState(app, route);
       // One that a failed test leaves open would go on loading in all later tests.
       onTestFinished(() => editor.close());
       await editor.load();
       return editor;
     };
-    return { phone, open };
+    return { app, phone, open };
   };
-  const { phone, open } = await startApp();
+  const { app, phone, open } = await startApp();
   /** The phone ends the app, which starts again with the drafts that were stored. */
   const restart = async () => {
     const next = await startApp();
     for (const key of drafts(phone)) next.phone.storage.values.set(key, phone.storage.values.get(key)!);
     return next;
   };
-  return { ledger, phone, open, opened, recovered, restart };
+  return { ledger, app, phone, open, opened, recovered, restart };
 }
 
 const event = { event_id: 12, title: '漫展', start_date: '2026-05-01', city: '上海' };
@@ -176,6 +179,20 @@ test('a double tap enters one order, and its event opens', async () => {
   editor.close();
   await vi.runAllTimersAsync();
   expect(drafts(phone)).toEqual([]);
+});
+
+test.each([
+  ['2026-05-03', '2026-05-02', '2026-05-02'],
+  ['2026-05-03', '', 'none'],
+  ['all', '2026-05-02', 'all'],
+])('the event that showed %s opens where its new order for "%s" is seen', async (shown, date, next) => {
+  const { app, open } = await openLedger();
+  const filter = dayFilterOf(app, 12);
+  filter.value = shown;
+  const editor = await open({ eventId: 12 });
+  editor.form.change('date', date);
+  await editor.save();
+  expect(filter.value).toBe(next);
 });
 
 test('a new order without a date is saved with a way to it: the calendar does not show it', async () => {

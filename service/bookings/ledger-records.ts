@@ -182,6 +182,12 @@ export interface ShootPlan {
   readonly queue_name: string;
 }
 
+/** The day of a shoot or delivery, and when its reminder appears. */
+export interface NotedReminder {
+  readonly day: string;
+  readonly at: number;
+}
+
 export interface LedgerData {
   lastId: number;
   events: BookingEvent[];
@@ -196,8 +202,8 @@ export interface LedgerData {
   scheduleDrafts: Record<string, ScheduleDraft>;
   slotTemplates: SlotTemplate[];
   calendar: { view: string; deliver_days_before: number; shoot_reminder: boolean };
-  /** By kind and order id: the day of a shoot or delivery, and when its reminder appears. */
-  reminders?: Record<string, { readonly day: string; readonly at: number }>;
+  /** By kind and order id. */
+  reminders?: Record<string, NotedReminder>;
   feedToken: string;
   introSeen: boolean;
 }

@@ -6,7 +6,7 @@ import { nextMoment } from '../core/moments.ts';
 import { chinaDay } from '../core/read-fields.ts';
 import { dueDay } from './dues.ts';
 import type { Ledgers } from './ledger.ts';
-import type { LedgerData, Order } from './ledger-records.ts';
+import type { LedgerData, NotedReminder, Order } from './ledger-records.ts';
 
 /** The hour of the reminder on the day before a shoot. */
 export const shootReminderHour = 20;
@@ -43,7 +43,10 @@ function* wantedReminders({ orders, calendar }: LedgerData, today: string) {
   }
 }
 
-/** Stores when each reminder appears: at its usual time, or at once if the order is saved later than that. */
+/**
+ * Stores when each reminder appears: at its usual time. If the order is saved later than that, it appears at once, with
+ * the others of its day that were late today: it rings for the first of them alone.
+ */
 function noteReminders(data: LedgerData, now: number): void {
   const today = chinaDay(new Date(now));
   const first = addDays(today, -keptDays);
@@ -54,11 +57,15 @@ function noteReminders(data: LedgerData, now: number): void {
     Object.entries(noted ?? {}).filter(([, { day, at }]) => at <= now && day >= first),
   );
   for (const { key, kind, day, hour } of wantedReminders(data, today)) {
+    const isLateToday = ([other, { day: itsDay, at }]: [string, NotedReminder]) =>
+      other.startsWith(kind) && itsDay === day && at > hour && chinaDay(new Date(at)) === today;
     const known = reminders[key]?.day === day ? reminders[key].at : undefined;
-    // A shoot that is over gets no new reminder. In a ledger of an earlier version all count from their usual
-    // time.
-    const isLate = noted !== undefined && !(kind === 'shoot' && day < today);
-    reminders[key] = { day, at: hour > now ? hour : (known ?? (isLate ? now : hour)) };
+    // In a ledger of an earlier version all count from their usual time.
+    if (hour > now || !noted) reminders[key] = { day, at: hour };
+    else if (known !== undefined) continue;
+    // Who enters a shoot on its day, or afterwards, knows of it.
+    else if (kind === 'shoot' && day <= today) delete reminders[key];
+    else reminders[key] = { day, at: Object.entries(reminders).find(isLateToday)?.[1].at ?? now };
   }
   data.reminders = reminders;
 }
@@ -78,12 +85,12 @@ export const notingReminders =
     return { ...route, handler };
   };
 
-/** The reminders that have appeared by now. Orders of one day share a reminder, except those saved late. */
+/** The reminders that have appeared by now. Orders of one day share a reminder, except with those saved late. */
 export function remindersOf(data: LedgerData, now: Date): Reminder[] {
   const reminders = new Map<string, Reminder>();
   for (const { key, kind, order, day, hour } of wantedReminders(data, chinaDay(now))) {
-    if (hour > now.getTime()) continue;
-    const at = data.reminders?.[key]?.at ?? hour;
+    const at = data.reminders ? data.reminders[key]?.at : hour;
+    if (hour > now.getTime() || at === undefined) continue;
     const place = `${kind} ${day} ${at}`;
     const reminder = reminders.get(place) ?? { kind, day, at, orders: [] };
     reminder.orders.push(order);

@@ -37,13 +37,6 @@ test.each<[string, () => Promise<unknown>, () => Promise<unknown>, string]>([
     () => remind(14),
     '11月24日前交 1 单：阿狸',
   ],
-  ['a shoot today', () => remind(3), () => order('阿狸', { date: today }), '11月14日拍摄 1 单：阿狸'],
-  [
-    'a shoot for which reminders were off',
-    async () => [await remind(3, false), await order('阿狸', { date: today })],
-    () => remind(3),
-    '11月14日拍摄 1 单：阿狸',
-  ],
 ])('%s rings from the save on, once', async (_, before, save, text) => {
   await before();
   await readAll();
@@ -55,6 +48,46 @@ test.each<[string, () => Promise<unknown>, () => Promise<unknown>, string]>([
   await remind(13);
   ledger.service.pass(1);
   expect(await unread()).toBe(0);
+});
+
+test.each([
+  ['entered on its day', () => order('阿狸', { date: today })],
+  ['entered afterwards', () => order('阿狸', { date: '2026-11-13' })],
+  [
+    'moved to today',
+    async () => {
+      const { booking_id, ...fields } = await order('阿狸', { date: '2026-11-20' });
+      await ledger.put(`orders/${booking_id}`, { ...fields, date: today });
+    },
+  ],
+  [
+    'for which reminders were off until its day',
+    async () => [await remind(3, false), await order('阿狸', { date: today }), await remind(3)],
+  ],
+])('a shoot %s has no reminder, not even an old one', async (_, enter) => {
+  await enter();
+  ledger.service.pass(1);
+  expect(await events()).toEqual([]);
+});
+
+test('clients who are entered on the evening before their shoot share one reminder, which rings once', async () => {
+  const tomorrow = { date: '2026-11-15' };
+  await order('阿狸', tomorrow);
+  await ledger.pass(10 * 60 + 30);
+  const onTime = ['11月15日拍摄 1 单：阿狸', 30];
+  expect(await events()).toEqual([onTime]);
+  await order('小鹿', tomorrow);
+  ledger.service.pass(5);
+  await readAll();
+  await order('星野', tomorrow);
+  ledger.service.pass(1);
+  expect([await unread(), await events()]).toEqual([
+    0,
+    [
+      ['11月15日拍摄 2 单：小鹿、星野', 6],
+      ['11月15日拍摄 1 单：阿狸', 36],
+    ],
+  ]);
 });
 
 test('orders of a day ring together, one that joins later by itself, and one that was ticked by mistake not again', async () => {

@@ -28,6 +28,8 @@ interface FormDraftOptions<Fields> {
   /** All fields: a stored edit lacks those that are `undefined`. */
   readonly empty: Fields;
   readonly join: Join<Fields>;
+  /** The day that a new record is for. */
+  readonly dayOf?: (fields: Fields) => string | undefined;
   /** The form's edit as it is now, read from signals. */
   readonly edit: () => Edit<Fields>;
   /** Puts the form's edit with a draft in it into the form. */
@@ -142,11 +144,22 @@ export class FormDraft<Fields extends object> {
     if (id !== undefined) {
       const drafts = [this.#store.key, this.#taken?.stored.key];
       deps.otherWindows.tell({ id, drafts, shared: this.#taken?.edit.words });
+      this.#dropTypedAgain();
     }
     this.#id = id ?? nameOfNew?.() ?? this.#id;
     // Drafts of other records are left to the next form: restored here, they would overwrite this one.
     this.#left.value = [];
     void this.#store.moveTo(newFormId(deps, this.#id));
+  }
+
+  /** Deletes the drafts of new records that never went out and were typed by hand once more: the saved one has it all. */
+  #dropTypedAgain(): void {
+    const { dayOf, edit } = this.#options;
+    const day = dayOf?.(edit().words);
+    this.#left.value = this.#left
+      .peek()
+      .filter(({ edit: draft }) => !draft.sent && dayOf?.(draft.words) === day);
+    this.#review();
   }
 
   /** Stores the form at once: its words go out now, or have got their reply. */

@@ -18,6 +18,8 @@ import { sendChange } from './send-change.ts';
 /** How the fields of a form are read, written and merged. */
 export interface RecordFormat<Fields> extends RecordRules<Fields> {
   readonly read: (record: JsonObject) => Fields;
+  /** The fields with one text for all that mean the same: only what means something else is kept as a draft. */
+  readonly plain?: (fields: Fields) => Fields;
 }
 
 /** The record that a form is opened for. */
@@ -71,8 +73,13 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
       ...draft,
       empty,
       join: format.join,
+      dayOf: (fields) => format.marksOf(fields)[1],
       nameOfNew: () => this.nameOfNewDraft,
-      edit: () => this.#edit,
+      edit: () => {
+        const { base, words, ...edit } = this.#edit;
+        const { plain = (fields) => fields } = format;
+        return { ...edit, base: plain(base), words: plain(words) };
+      },
       show: ({ words, ...ground }, doubt) => {
         const isOther = ground.id !== this.id;
         batch(() => {
@@ -222,8 +229,8 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
   }
 
   restoreDraft(): void {
-    // While a new record goes out, another one in its place would be saved over it.
-    if (!this.isNew || !this.busy.peek()) this.#draft.restore();
+    // The record that goes out would lack the draft's words; a new one would be saved over it.
+    if (!this.busy.peek()) this.#draft.restore();
   }
 
   discardDraft(): void {

@@ -38,7 +38,10 @@ export function EventEditorPage(route: EventRoute) {
             )}
           </ArrivingContent>
           <CardBox>
-            <Fields state={state} />
+            {/* While the event is saved nothing can be typed: the form closes without it. */}
+            <div inert={state.busy.value}>
+              <Fields state={state} />
+            </div>
             <div class={css.error}>
               <InlineMessageBox message={state.errorText.value} testId="bk-event-error" />
             </div>

@@ -1,22 +1,18 @@
-import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
+import { batch, computed, type ReadonlySignal, type Signal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import { perUser } from '../../state/per-session.ts';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { formatMonthDayWeekday } from '../../values/days.ts';
 import { orderStatus } from '../common/ledger-codes.ts';
 import type { ListedOrder } from '../common/listed-order.ts';
 import { LedgerPageState, type LedgerScope } from '../frame/ledger-page-state.ts';
+import { dayFilterOf } from './day-filters.ts';
 import { EventsApi, type EventWithOrders } from './events-api.ts';
-
-/** The day last chosen on each event's page. */
-const rememberedEventDayFilters = perUser(() => new Map<number, string>());
 
 /** One event with its orders, some of which may be ticked to change their status together. */
 export class BookingEventPageState extends LedgerPageState<EventWithOrders> {
   readonly eventId: number;
   readonly #api: EventsApi;
-  readonly #dayFilters: Map<number, string>;
-  readonly #dayFilter = signal('all');
+  readonly #dayFilter: Signal<string>;
   readonly #bulkMode = signal(false);
   readonly bulkMode: ReadonlySignal<boolean> = this.#bulkMode;
   /** The ticked orders, each with the status that it had then. */
@@ -70,8 +66,7 @@ export class BookingEventPageState extends LedgerPageState<EventWithOrders> {
     super(app);
     this.eventId = eventId;
     this.#api = new EventsApi(app.api);
-    this.#dayFilters = rememberedEventDayFilters(app);
-    this.#dayFilter.value = this.#dayFilters.get(eventId) ?? 'all';
+    this.#dayFilter = dayFilterOf(app, eventId);
   }
 
   protected fetch(signal: AbortSignal): Promise<EventWithOrders> {
@@ -80,7 +75,6 @@ export class BookingEventPageState extends LedgerPageState<EventWithOrders> {
 
   setDayFilter(filter: string): void {
     this.#dayFilter.value = filter;
-    this.#dayFilters.set(this.eventId, filter);
   }
 
   toggleBulkMode(): void {

@@ -1,3 +1,4 @@
+import { signal } from '@preact/signals';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { testClient } from '../../net/test-client.ts';
 import type { TestAnswer, TestService } from '../../platform/test-dependencies.ts';
@@ -55,6 +56,7 @@ async function openBadLine(roll: () => number) {
     const scope = {
       api,
       deps: phone.deps,
+      session: signal(1),
       openRoute: () => {},
       handleApiErrorWithRecovery: async () => true,
     };

@@ -1,3 +1,4 @@
+import { signal } from '@preact/signals';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { ApiError } from '../../net/api-error.ts';
 import { testClient } from '../../net/test-client.ts';
@@ -10,6 +11,7 @@ import {
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import type { JsonObject } from '../../values/json.ts';
 import { onLedgerChanged, tellLedgerChanged } from '../common/ledger-news.ts';
+import { dayFilterOf } from '../events/day-filters.ts';
 import { BookingEditorState, type OrderRoute } from './booking-editor-state.ts';
 import type { OrderFields } from './order-record.ts';
 
@@ -93,29 +95,30 @@ async function openLedger(orders: JsonObject[] = []) {
   const recovered: ApiError[] = [];
   const startApp = async () => {
     const { client, phone } = await testClient(service);
+    const app = {
+      api: client,
+      deps: phone.deps,
+      session: signal(1),
+      openRoute: (path: string) => void opened.push(path),
+      handleApiErrorWithRecovery: async (error: ApiError) => recovered.push(error) > 0,
+    };
     const open = async (route: OrderRoute = {}) => {
-      const app = {
-        api: client,
-        deps: phone.deps,
-        openRoute: (path: string) => void opened.push(path),
-        handleApiErrorWithRecovery: async (error: ApiError) => recovered.push(error) > 0,
-      };
       const editor = new BookingEditorState(app, route);
       // One that a failed test leaves open would go on loading in all later tests.
       onTestFinished(() => editor.close());
       await editor.load();
       return editor;
     };
-    return { phone, open };
+    return { app, phone, open };
   };
-  const { phone, open } = await startApp();
+  const { app, phone, open } = await startApp();
   /** The phone ends the app, which starts again with the drafts that were stored. */
   const restart = async () => {
     const next = await startApp();
     for (const key of drafts(phone)) next.phone.storage.values.set(key, phone.storage.values.get(key)!);
     return next;
   };
-  return { ledger, phone, open, opened, recovered, restart };
+  return { ledger, app, phone, open, opened, recovered, restart };
 }
 
 const event = { event_id: 12, title: '漫展', start_date: '2026-05-01', city: '上海' };
@@ -176,6 +179,20 @@ test('a double tap enters one order, and its event opens', async () => {
   editor.close();
   await vi.runAllTimersAsync();
   expect(drafts(phone)).toEqual([]);
+});
+
+test.each([
+  ['2026-05-03', '2026-05-02', '2026-05-02'],
+  ['2026-05-03', '', 'none'],
+  ['all', '2026-05-02', 'all'],
+])('the event that showed %s opens where its new order for "%s" is seen', async (shown, date, next) => {
+  const { app, open } = await openLedger();
+  const filter = dayFilterOf(app, 12);
+  filter.value = shown;
+  const editor = await open({ eventId: 12 });
+  editor.form.change('date', date);
+  await editor.save();
+  expect(filter.value).toBe(next);
 });
 
 test('a new order without a date is saved with a way to it: the calendar does not show it', async () => {
@@ -278,9 +295,9 @@ test('a single order of an earlier year whose answer was lost is not entered twi
 });
 
 test.each([
-  ['is this one', false, 2, { client_cn: '甘雨', costume: '礼服', photo_count: 4 }],
-  ['is another one', true, 3, { client_cn: '甘雨', costume: '礼服', photo_count: 0 }],
-  ['nobody knows', undefined, 2, { client_cn: '甘雨', costume: '礼服', photo_count: 0 }],
+  ['is this one', false, 3, { client_cn: '甘雨', costume: '礼服', photo_count: 4 }],
+  ['is another one', true, 4, { client_cn: '甘雨', costume: '礼服', photo_count: 0 }],
+  ['nobody knows', undefined, 3, { client_cn: '甘雨', costume: '礼服', photo_count: 0 }],
 ])(
   'an order whose answer was lost and that the other phone has changed: the user says it %s',
   async (_, adds, count, kept) => {
@@ -291,6 +308,8 @@ test.each([
     await editor.save();
     ledger.answerSave = undefined;
     ledger.book.set(101, { ...ledger.book.get(101), costume: '礼服' });
+    // It has also entered the client for another day.
+    ledger.book.set(102, { ...ledger.book.get(101), booking_id: 102, date: '2026-05-02' });
     editor.form.change('photo_count', '4');
     user.adds = adds;
     await editor.save();
@@ -313,28 +332,35 @@ test('an order without a client is asked about after a lost answer: an equal one
   expect([user.asked, ledger.book.size]).toEqual([[expect.objectContaining({ title: '5.1 周五' })], 1]);
 });
 
-test('an order whose answer was lost and that was changed in the list is asked about, and keeps that', async () => {
-  const { open, ledger } = await openLedger();
-  const left = await open({ eventId: 12 });
-  left.form.change('client_cn', '甘雨');
-  ledger.answerSave = async () => ({ fault: 'socket' });
-  await left.save();
-  left.close();
-  ledger.answerSave = undefined;
-  // The order is opened from the list and changed, on this phone.
-  const [id] = [...ledger.book.keys()];
-  const listed = await open({ bookingId: id! });
-  listed.form.change('note', '改过');
-  await listed.save();
+test.each([
+  ['note', '改过'],
+  ['date', '2026-05-03'],
+] as const)(
+  'an order whose answer was lost and whose %s was changed in the list is asked about, and keeps that',
+  async (key, value) => {
+    const { open, ledger } = await openLedger();
+    const left = await open({ eventId: 12 });
+    left.form.change('client_cn', '甘雨');
+    ledger.answerSave = async () => ({ fault: 'socket' });
+    await left.save();
+    left.close();
+    ledger.answerSave = undefined;
+    // An earlier order of the client, of which this phone has not heard.
+    ledger.book.set(3, { booking_id: 3, event_id: 12, client_cn: '甘雨', date: '2026-05-09' });
+    // The order is opened from the list and changed, on this phone.
+    const listed = await open({ bookingId: 100 });
+    listed.form.change(key, value);
+    await listed.save();
 
-  const editor = await open({ eventId: 12 });
-  editor.restoreDraft();
-  editor.form.change('costume', '礼服');
-  user.adds = false;
-  await editor.save();
-  expect(user.asked).toHaveLength(1);
-  expect([...ledger.book.values()]).toEqual([expect.objectContaining({ note: '改过', costume: '礼服' })]);
-});
+    const editor = await open({ eventId: 12 });
+    editor.restoreDraft();
+    editor.form.change('costume', '礼服');
+    user.adds = false;
+    await editor.save();
+    expect(user.asked).toHaveLength(1);
+    expect([ledger.book.size, ledger.book.get(100)]).toMatchObject([2, { [key]: value, costume: '礼服' }]);
+  },
+);
 
 test("an order that never arrived is not taken for another client's that was saved since", async () => {
   const { open, ledger, restart } = await openLedger();
@@ -594,6 +620,30 @@ test('a client who could not be saved is offered to the next new order, whoever 
   expect([(await open()).offersDraft, drafts(phone)]).toEqual([false, []]);
 });
 
+/** What is left in a new form, and what is saved next by hand. */
+test.each<[string, Partial<OrderFields>, Partial<OrderFields>, boolean]>([
+  ['gone once it was typed again', { client_cn: '甲' }, { client_cn: '甲', price_total: '300' }, false],
+  ['kept for another day', { client_cn: '甲', date: '2026-05-02' }, { client_cn: '甲' }, true],
+  ['kept with a word that was not typed again', { client_cn: '甲', note: '带伞' }, { client_cn: '甲' }, true],
+  ['none when a price was typed and deleted', { price_total: '' }, { client_cn: '甲' }, false],
+])('a draft of a new order is %s', async (_, left, saved, isOffered) => {
+  const { open } = await openLedger();
+  const write = (editor: BookingEditorState, fields: Partial<OrderFields>) => {
+    for (const [key, text] of Object.entries(fields)) editor.form.change(key as 'note', text as string);
+  };
+  const first = await open({ eventId: 12 });
+  write(first, { price_total: '300' });
+  write(first, { price_total: '', ...left });
+  expect(first.form.all.value.balance).toBe('0');
+  first.close();
+  const second = await open({ eventId: 12 });
+  expect(second.offersDraft).toBe('client_cn' in left);
+  write(second, saved);
+  await second.save();
+  second.close();
+  expect((await open({ eventId: 12 })).offersDraft).toBe(isOffered);
+});
+
 test('a payment that could not be saved is offered until it is, not once more when it is ticked anew', async () => {
   const { open, phone, ledger } = await openLedger([{ ...furina, balance: 5000 }]);
   const left = await open({ bookingId: 7 });
@@ -702,20 +752,27 @@ test('a draft that replaces an order whose answer was lost does not go over it',
   expect(ledger.book.size).toBe(2);
 });
 
-test('a draft that is tapped while a new order goes out does not go over it', async () => {
-  const { open, ledger } = await openLedger();
-  const left = await open();
-  left.form.change('client_cn', '甲');
-  left.close();
-  const editor = await open();
-  editor.form.change('client_cn', '乙');
-  const saving = editor.save();
-  editor.restoreDraft();
-  await saving;
-  await editor.save();
-  expect([...ledger.book.values()].map(({ client_cn }) => client_cn)).toEqual(['乙']);
-  expect((await open()).draftName).toBe('甲');
-});
+test.each([7, undefined])(
+  'a draft that is tapped while an order goes out does not pass for saved with it (order %j)',
+  async (bookingId) => {
+    const { open, ledger } = await openLedger([furina]);
+    const left = await open({ bookingId });
+    left.form.change('note', '带伞');
+    left.close();
+    const editor = await open({ bookingId });
+    editor.form.change('client_cn', '乙');
+    const saving = editor.save();
+    editor.restoreDraft();
+    await saving;
+    const { client_cn, note } = editor.form.all.value;
+    expect([client_cn, note, [...ledger.book.values()].at(-1)]).toMatchObject([
+      '乙',
+      '',
+      { client_cn: '乙' },
+    ]);
+    expect((await open({ bookingId })).offersDraft).toBe(true);
+  },
+);
 
 test('a draft outlives what changes elsewhere, brings back only what was typed, and ends once that is there', async () => {
   const { open, phone, ledger } = await openLedger([{ ...furina, price_total: 30_000, deposit: 10_000 }]);

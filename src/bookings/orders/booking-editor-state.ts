@@ -6,9 +6,11 @@ import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { formatMonthDayWeekday, isDay } from '../../values/days.ts';
 import { addMinutesToTimeText, isClockTime } from '../../values/hours.ts';
 import type { JsonObject } from '../../values/json.ts';
+import { parseAmountToCents } from '../../values/money.ts';
 import { notACount, parseCount } from '../../values/typed-count.ts';
 import { joinParts } from '../common/join-parts.ts';
 import { RecordEditorState, type RecordFormat } from '../common/record-editor-state.ts';
+import { dayFilterOf } from '../events/day-filters.ts';
 import { EventsApi } from '../events/events-api.ts';
 import { ClientNames } from './client-names.ts';
 import { type FormOptions, readFormOptions } from './form-options.ts';
@@ -25,7 +27,10 @@ import {
 import { OrdersApi } from './orders-api.ts';
 import { PasteState } from './paste-state.ts';
 
-export type OrderScope = Pick<AppScope, 'api' | 'deps' | 'openRoute' | 'handleApiErrorWithRecovery'>;
+export type OrderScope = Pick<
+  AppScope,
+  'api' | 'deps' | 'openRoute' | 'handleApiErrorWithRecovery' | 'session'
+>;
 
 /** The order to open, or what a new one starts with. */
 export interface OrderRoute {
@@ -163,7 +168,15 @@ export class BookingEditorState extends RecordEditorState<OrderFields> {
     if (isNew && event_id === undefined && !date) this.#tellWhereUndated();
     // Needed on a slow network, where the list that opens does not show the new order yet.
     else showSnackMessage('已保存');
-    if (isNew) this.#open(routeOfEvent(event_id));
+    if (!isNew) return;
+    if (event_id !== undefined) this.#reveal(event_id, date);
+    this.#open(routeOfEvent(event_id));
+  }
+
+  /** The event's page opens now. On another day the new order would seem to be missing there. */
+  #reveal(eventId: number, date: string): void {
+    const filter = dayFilterOf(this.#app, eventId);
+    if (filter.value !== 'all') filter.value = date || 'none';
   }
 
   /** An order without a date is not in the calendar, which opens now: the message leads to the order. */
@@ -193,6 +206,11 @@ export class BookingEditorState extends RecordEditorState<OrderFields> {
 
 const orderFormat: RecordFormat<OrderFields> = {
   read: readOrder,
+  /** A price that is typed and deleted again leaves a balance of "0". */
+  plain(fields) {
+    const zeros = amounts.filter((key) => parseAmountToCents(fields[key]) === 0).map((key) => [key, '']);
+    return { ...fields, ...Object.fromEntries(zeros) };
+  },
   /** Everything but `character_path`, which only the app shows. */
   bodyOf(fields) {
     const { character_path: _, ...record } = writeOrder(fields);

@@ -63,8 +63,8 @@ function Form({ state, fields }: PartProps) {
         )}
       </ArrivingContent>
       {state.isNew && <PasteCard state={state} />}
-      {/* While a pasted message is read nothing can be typed: the result would overwrite it. */}
-      <div ref={fields} inert={state.paste.busy.value}>
+      {/* Nothing can be typed while the order is saved, which would lack it, or while a pasted message is read. */}
+      <div ref={fields} inert={state.busy.value || state.paste.busy.value}>
         <TimeSection state={state} />
         <ClientSection state={state} />
         {step > 0 && <MoneySection state={state} />}

@@ -2,9 +2,11 @@ import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { type AppScope, AppScopeContext } from '../../app-scope.ts';
 import { testClient } from '../../net/test-client.ts';
+import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
 import { LayerHost, pushPage } from '../../ui/layers/layers.tsx';
 import { showView } from '../../ui/layers/show-view.ts';
 import type { JsonObject } from '../../values/json.ts';
+import { EventEditorPage } from '../events/event-editor-page.tsx';
 import { BookingEditorPage } from './order-editor-page.tsx';
 
 const tags = [
@@ -13,14 +15,21 @@ const tags = [
   { tag_id: 3, name: 'Wukong', name_zh: '孙悟空', parent_tag_id: 2 },
 ];
 
+interface Service {
+  readonly booking: JsonObject;
+  readonly answerSave?: Promise<TestAnswer>;
+}
+
 /** An order on a phone, a new one without its id; gives what it sends. */
 async function showOrder(
   bookingId?: number,
-  service: { booking: JsonObject } = { booking: { booking_id: 7 } },
+  service: Service = { booking: { booking_id: 7 } },
+  form = <BookingEditorPage bookingId={bookingId} />,
 ) {
   const sent: JsonObject[] = [];
   const { client, phone } = await testClient(({ method, url, json }) => {
     if (method === 'POST') sent.push(json as JsonObject);
+    if (method === 'POST' && service.answerSave) return service.answerSave;
     if (url.pathname.endsWith('/clients')) return { json: { ok: true, clients: ['小白', '小满'] } };
     if (url.pathname.endsWith('/tags')) return { json: tags };
     return { json: { ok: true, booking: service.booking } };
@@ -29,14 +38,12 @@ async function showOrder(
   const place = showView(
     <AppScopeContext.Provider value={app}>
       <LayerHost>
-        <div style={{ display: 'flex', flexDirection: 'column', height: '100%' }}>
-          <BookingEditorPage bookingId={bookingId} />
-        </div>
+        <div style={{ display: 'flex', flexDirection: 'column', height: '100%' }}>{form}</div>
       </LayerHost>
     </AppScopeContext.Provider>,
   );
   place.style.cssText = 'position: fixed; inset: 0';
-  await expect.element(page.getByTestId('bk-order-save')).toBeVisible();
+  await expect.element(page.getByTestId(/^bk-(order|event)-save$/)).toBeVisible();
   return sent;
 }
 
@@ -78,6 +85,24 @@ test('the keyboard leads from text to text, and an error shows beside the button
   await expect.element(page.getByLabelText('定金（元）')).toBeInvalid();
   await expect.element(page.getByLabelText('总价（元）')).toBeValid();
 });
+
+test.each([
+  ['order', <BookingEditorPage />, ['粘贴识别', 'CN', '总价（元）']],
+  ['event', <EventEditorPage />, ['标题', '备注']],
+])(
+  'nothing can be typed while a new %s is saved, and again once that has failed',
+  async (kind, form, fields) => {
+    const answer = deferred<TestAnswer>();
+    const sent = await showOrder(undefined, { booking: {}, answerSave: answer.promise }, form);
+    const locked = () => fields.filter((name) => page.getByLabelText(name).element().closest('[inert]'));
+    await userEvent.fill(page.getByLabelText(fields[0]!), '春日祭');
+    await userEvent.click(page.getByTestId(`bk-${kind}-save`));
+    await expect.poll(() => sent).toHaveLength(1);
+    expect(locked()).toEqual(fields);
+    answer.resolve({ status: 400, json: { ok: false, message: '日期不正确。' } });
+    await expect.poll(locked).toEqual([]);
+  },
+);
 
 test('who comes back to an open order finds what was changed elsewhere, around what was typed', async () => {
   const service = { booking: { booking_id: 7, client_cn: '小白' } as JsonObject };

@@ -169,3 +169,17 @@ test('fields that fill others', () => {
   form.change('deposit_received', false);
   expect(form.all.value).toMatchObject({ deposit_received_on: '', date: '2026-05-03' });
 });
+
+test.each([
+  ['14:30', '15:00', '14:00', '14:30'],
+  ['14:30', '15:00', '15:00', '15:30'],
+  // The day would be over.
+  ['22:30', '23:00', '23:30', '23:00'],
+  ['14:30', '15:00', '', '15:00'],
+  ['', '15:00', '14:00', '15:00'],
+  ['15:00', '14:30', '14:00', '14:30'],
+])('a shoot at %s–%s that begins at %j ends at %s', (start_time, end_time, next, end) => {
+  const { form } = newForm({ start_time, end_time });
+  form.change('start_time', next);
+  expect(form.all.value).toMatchObject({ start_time: next, end_time: end });
+});

@@ -1,6 +1,7 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { Clock } from '../../platform/dependencies.ts';
 import { addDays, dayKeyYmd } from '../../values/days.ts';
+import { addMinutesToTimeText, parseClockMinutes } from '../../values/hours.ts';
 import { formatCentsAsYuan, parseAmountToCents } from '../../values/money.ts';
 import { parseCount } from '../../values/typed-count.ts';
 import { orderStatus } from '../common/ledger-codes.ts';
@@ -109,6 +110,8 @@ export class OrderForm {
         const event = this.options.events.find(({ id }) => id === fields.event_id);
         return event && !fields.date ? { ...fields, date: event.startDate } : fields;
       }
+      case 'start_time':
+        return { ...fields, end_time: movedEnd(before, fields.start_time) };
       case 'character_text':
         return withoutForeignTag(fields, before);
       case 'coop':
@@ -228,6 +231,13 @@ function applyPreset(fields: OrderFields, preset: PricePreset): OrderFields {
     balance: formatCentsAsYuan(preset.price - deposit),
     deliver_days: fields.deliver_days.trim() ? fields.deliver_days : String(preset.deliverDays ?? ''),
   };
+}
+
+/** The end of a shoot that begins at another time: it takes as long, unless that would be past midnight. */
+function movedEnd({ start_time, end_time }: OrderFields, start: string): string {
+  const [from, to] = [parseClockMinutes(start_time), parseClockMinutes(end_time)];
+  if (from === undefined || to === undefined || to <= from) return end_time;
+  return addMinutesToTimeText(start, to - from) ?? end_time;
 }
 
 /** Writes what a message names over the form; the rest stays. */

@@ -9,7 +9,7 @@ import css from './paste-card.module.css';
 const hint = '把对方发来的拍摄信息整段粘进来，例如：cn 小白 芙宁娜 单人 4张 11.23 10:30-10:50 定金20 尾款20';
 
 /** Fills a new order from the chat in which it was agreed. */
-export function PasteCard({ state: { paste, form } }: { state: BookingEditorState }) {
+export function PasteCard({ state: { busy, paste, form } }: { state: BookingEditorState }) {
   const notes = paste.notes.value;
   const error = paste.errorText.value;
   const isComplete = form.missing.value.size === 0;
@@ -17,7 +17,7 @@ export function PasteCard({ state: { paste, form } }: { state: BookingEditorStat
     ? '已按识别结果填好，核对无误后点“保存”。'
     : '已按识别结果填好，标黄的没有识别出来，请补上；核对无误后点“保存”。';
   return (
-    <div class={css.card}>
+    <div class={css.card} inert={busy.value}>
       <CardBox fill="var(--amber-fill)" testId="bk-paste">
         <h2 class={css.title}>粘贴识别</h2>
         <AppTextInput

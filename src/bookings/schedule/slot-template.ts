@@ -1,6 +1,7 @@
 import { isSameValue } from '../../state/merge-rows.ts';
 import { type Edit, joinFields, saveEdit } from '../../state/saving/edit.ts';
 import type { ScreenState } from '../../state/screen-state.ts';
+import { joinParts } from '../common/join-parts.ts';
 import type { ScheduleApi } from './schedule-api.ts';
 import type { SlotTemplate } from './schedule-records.ts';
 
@@ -18,7 +19,7 @@ export function templateSaver(form: ScreenState, api: ScheduleApi) {
       form,
       join: joinFields,
       bodyOf: (fields) => ({ ...fields }),
-      marksOf: ({ name, slots }) => [name, ...slots.map(({ start, end }) => `${start}–${end}`)],
+      marksOf: ({ name, slots }) => [joinParts(name, ...slots.map(({ start, end }) => `${start}–${end}`))],
       list: async () => (await api.fetchSlotTemplates()).map(({ id, ...fields }) => ({ id, fields })),
       read: async () => words,
       write: async (id, fields) => {

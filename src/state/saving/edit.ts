@@ -79,13 +79,16 @@ async function findLost<Fields extends object>(
   const { answered, listed } = seenRecords(client, kind);
   const isSame = (one: Fields, other: Fields) => isSameValue(bodyOf(one), bodyOf(other));
   const nameOf = (fields: Fields) => marksOf(fields).filter(Boolean).join(' · ');
-  const records = await list(sent);
-  const alike = records.filter(
-    ({ id, fields }) => !known.includes(id) && !answered.has(id) && nameOf(fields) === nameOf(sent),
-  );
+  const [name] = marksOf(sent);
+  const hasSameMarks = (fields: Fields) => nameOf(fields) === nameOf(sent);
+  // Its day may have been corrected since. The newest comes first: it is the likeliest.
+  const alike = (await list(sent))
+    .filter(({ id }) => !known.includes(id) && !answered.has(id))
+    .filter(({ fields }) => (name ? marksOf(fields)[0] === name : hasSameMarks(fields)))
+    .sort((a, b) => b.id - a.id);
   const equal = alike.find(({ fields }) => isSame(fields, sent));
-  const found = equal ?? alike.at(-1);
-  const isSure = equal && marksOf(sent)[0] && (!isForMany || isSame(words, sent));
+  const found = equal ?? alike.find(({ fields }) => hasSameMarks(fields)) ?? alike[0];
+  const isSure = equal && name && (!isForMany || isSame(words, sent));
   if (!found || isSure) return found?.id;
   const isNew = form.isShown
     ? await showTwoWayDialog({
@@ -151,7 +154,7 @@ export interface RecordRules<Fields> {
   readonly join: Join<Fields>;
   /** As the service takes the fields. */
   readonly bodyOf: (fields: Fields) => JsonObject;
-  /** What the user knows a record by: its name, which may be empty, and its day if it has one. */
+  /** What the user knows a record by: its name, which may be empty, and its day if it has one, which may change. */
   readonly marksOf: (fields: Fields) => readonly string[];
 }
 

@@ -12,9 +12,9 @@ test('random works come with pictures that can be fetched', async () => {
   expect((await list(7)).json.items).toEqual(items);
 
   const reply = await fetch(service.base + items[0]!.thumb_url);
-  expect(reply.headers.get('content-type')).toBe('image/webp');
+  expect(reply.headers.get('content-type')).toBe('image/jpeg');
   const bytes = Buffer.from(await reply.arrayBuffer());
-  expect(bytes.subarray(8, 12).toString()).toBe('WEBP');
+  expect((await sharp(bytes).metadata()).format).toBe('jpeg');
   expect((await service.call('GET', '/images/storage/000000000000/thumb')).status).toBe(404);
   await service.close();
 });

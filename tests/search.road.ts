@@ -74,7 +74,7 @@ test('keywords, suggestions, related tags and filters find works; back finds eac
   await on(/^chosen-/)
     .getByText('森林')
     .waitFor();
-  expect([await on('search-query').inputValue(), await count()]).toEqual(['森林', inForest]);
+  expect([await on('search-query').inputValue(), await count()]).toEqual(['', inForest]);
 });
 
 test('a guest sees some works, and after signing in the one that was tapped, with the rest behind it', async () => {

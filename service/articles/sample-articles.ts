@@ -53,7 +53,6 @@ const backlight: readonly Block[] = [
     { text: '《月下持剑》', href: '/artwork/202609180009' },
     '那样的画面。',
   ),
-  { type: 'img', src: picture(9), alt: '圆形灯箱前的持剑剪影' },
   h('器材'),
   list('一只直径 1.2 米的圆形灯箱', '黑色吸光布，挡住地面反光', '三脚架'),
   h('步骤', 3),
@@ -73,6 +72,8 @@ const backlight: readonly Block[] = [
       { type: 'quote', blocks: [p('道具剑不要对着人。')] },
     ],
   },
+  p('没有灯箱，街上的霓虹也能当背景光：'),
+  { type: 'img', src: picture(7), alt: '霓虹前的撑伞剪影' },
   {
     type: 'code',
     text: '快门 1/200s\n光圈 f/2.0\nISO  400\n白平衡 5600K，后期再往蓝色推一点，直到人物的边缘和背景分开为止',
@@ -92,7 +93,7 @@ const backlight: readonly Block[] = [
     '，灯箱的尺寸表在',
     { text: '厂家网站', href: 'https://example.com/softbox', external: true },
     '。',
-    { img: { src: picture(7, 'thumb') } },
+    { img: { src: picture(8, 'thumb') } },
   ),
 ];
 
@@ -163,7 +164,7 @@ export const articles: readonly Article[] = [
 /** The sample announcements, the newest first. */
 export const siteNews = [
   {
-    daysAgo: 0,
+    daysAgo: 1,
     title: '本周末部分城市有雷雨，外拍前请看天气预警',
     body: '可以在“拍摄工具”里查看你所在城市的日落和天气。',
   },

@@ -32,6 +32,19 @@ export interface Contract {
 
 export const isCharging = ({ charged }: Contract): boolean => charged !== undefined;
 
+/** When the charge for the period after the present one begins. */
+export const nextChargeAt = ({ period_end }: Contract): number => period_end - chargeLeadMs;
+
+/** At a price that is no more, the contract charges nothing further. */
+const isOldPrice = ({ plan, amount }: Contract): boolean => amount !== planOf(plan)?.minor;
+
+/** Nobody buys a membership beside a contract that runs. */
+export const isRunning = (contract: Contract): boolean => contract.state === 'ACTIVE' || isCharging(contract);
+
+/** Whether a further month is charged without anybody buying it. */
+export const renews = (contract: Contract): boolean =>
+  isCharging(contract) || (contract.state === 'ACTIVE' && !isOldPrice(contract));
+
 export const isRefundable = (contract: Contract, now: number): boolean =>
   contract.state === 'ACTIVE' && !isCharging(contract) && now - contract.paid < refundDays * day;
 
@@ -40,21 +53,20 @@ export const isRefundable = (contract: Contract, now: number): boolean =>
  * `charge` with the moment at which a charge has succeeded.
  */
 export function catchUpWith(contract: Contract, now: number, charge: (at: number) => void): void {
-  const isOldPrice = contract.amount !== planOf(contract.plan)?.minor;
   for (;;) {
-    const begins = contract.period_end - chargeLeadMs;
+    const begins = nextChargeAt(contract);
     if (contract.charged !== undefined && contract.charged <= now) {
       const at = contract.charged;
       delete contract.charged;
       charge(at);
-    } else if (!isCharging(contract) && contract.state === 'ACTIVE' && !isOldPrice && begins <= now) {
+    } else if (!isCharging(contract) && renews(contract) && begins <= now) {
       contract.charged = begins + chargeMs;
     } else break;
   }
   if (contract.state === 'CANCELLED' && (contract.cancelled ?? 0) + syncMs <= now) {
     Object.assign(contract, { state: 'ENDED', reason: '自动续费已取消' });
   }
-  if (contract.state === 'ACTIVE' && isOldPrice && contract.period_end <= now) {
+  if (contract.state === 'ACTIVE' && isOldPrice(contract) && contract.period_end <= now) {
     Object.assign(contract, { state: 'ENDED', reason: '连续包月价格已调整' });
   }
 }
@@ -65,15 +77,15 @@ export function catchUpWith(contract: Contract, now: number, charge: (at: number
  */
 export function describeContract(contract: Contract | undefined, now: number, isPaidApart: boolean): Json {
   if (!contract) return {};
-  const { state, plan, amount, period_end, reason } = contract;
+  const { state, plan, amount, reason } = contract;
   const { minor = amount, days = 0 } = planOf(plan) ?? {};
   if (state === 'UNSIGNED') return { status: 'NONE', unsigned_paid: {}, days };
   return {
     status: state,
-    period_end: Math.floor(period_end / 1000),
+    period_end: Math.floor(nextChargeAt(contract) / 1000),
     contract_amount: amount,
     amount: minor,
-    price_changed: minor !== amount,
+    price_changed: isOldPrice(contract),
     charging: isCharging(contract),
     can_refund: isRefundable(contract, now),
     cancelled_text: state === 'CANCELLED' ? '自动续费已取消' : '',

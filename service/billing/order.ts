@@ -1,5 +1,5 @@
 import type { Json } from '../core/area.ts';
-import { planOf, tierOf } from './catalogue.ts';
+import { planOf, signingProvider, tierOf } from './catalogue.ts';
 import type { Contract } from './contract.ts';
 
 /** One purchase. Times are in seconds where the app reads them, else in milliseconds. */
@@ -46,8 +46,14 @@ export function orderRecord(order: Order): Json & { readonly id: number } {
   };
 }
 
+/** What the plan is called as it was paid: only one provider signs a contract for further months. */
+export function planText({ item, provider }: Order): string {
+  const { name = '', days = 0, renews = false } = planOf(item) ?? {};
+  return renews && provider !== signingProvider ? `单次 ${days} 天` : name;
+}
+
 /** What was bought, in words. */
-export function itemText({ kind, item }: Order): string {
-  if (kind === 'AI_TOPUP') return `${tierOf(Number(item))?.credits ?? 0} 积分`;
-  return `高级会员 · ${planOf(item)?.name ?? ''}`;
+export function itemText(order: Order): string {
+  if (order.kind === 'AI_TOPUP') return `${tierOf(Number(order.item))?.credits ?? 0} 积分`;
+  return `高级会员 · ${planText(order)}`;
 }

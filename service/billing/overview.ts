@@ -1,9 +1,10 @@
 import { serviceAddress } from '../core/address.ts';
 import type { Json } from '../core/area.ts';
 import type { QueueBook } from '../queues/queue-book.ts';
-import { labels, methods, planOf, plans, priceText, termsPath, termsVersion, tiers } from './catalogue.ts';
+import { labels, methods, plans, priceText, termsPath, termsVersion, tiers } from './catalogue.ts';
 import { dayText } from './day-text.ts';
 import { type Limits, libraryGraceDays, limits } from './members.ts';
+import { planText } from './order.ts';
 import type { Sales } from './sales.ts';
 
 const day = 24 * 60 * 60_000;
@@ -64,10 +65,15 @@ function membershipOf(sales: Sales, userId: number, now: number): Json {
   const until = members.until(userId);
   const isMember = members.isMember(userId);
   const renews = sales.renews(userId);
+  const hasContract = sales.hasContract(userId);
   const left = isMember ? Math.ceil(((until ?? 0) - now) / day) : 0;
   const last = sales.ordersOf(userId).findLast(({ status, stretch }) => status === 'PAID' && stretch);
   const isEnding = isMember && !renews && left <= renewalDays;
   const own = members.limitsOf(userId);
+  // A contract that charges no further month is one at a former price.
+  const howToStay = hasContract
+    ? '价格已调整，不会再自动扣费。想继续，请先取消自动续费，再按新价格开通。'
+    : '现在续费，时长会顺延。';
   return {
     is_vip: isMember,
     title: isMember ? '高级会员' : until === undefined ? '免费会员' : '会员已到期',
@@ -77,15 +83,17 @@ function membershipOf(sales: Sales, userId: number, now: number): Json {
       `每个队列 ${own.queuePictures} 张例图`,
       ...(own.libraryGb > 0 ? [`${own.libraryGb} GB 私人图库`, '打印策划单'] : ['公开作品不限量']),
     ],
-    plan_label: (isMember && planOf(last?.item ?? '')?.name) || '',
+    plan_label: isMember && last ? planText(last) : '',
     expires: until === undefined ? null : Math.floor(until / 1000),
     remaining_days: left,
     renewal_due: isEnding,
-    renewal_due_text: isEnding ? `会员还有 ${left} 天到期，现在续费，时长会顺延。` : '',
-    action: renews ? '管理会员' : isMember ? '续费会员' : '开通会员',
+    renewal_due_text: isEnding ? `会员还有 ${left} 天到期，${howToStay}` : '',
+    action: hasContract ? '管理会员' : isMember ? '续费会员' : '开通会员',
     action_note: isMember ? '' : `${priceText(plans[0]?.minor ?? 0)} / 月起`,
-    auto_renew: renews,
-    auto_renew_text: renews ? '你开通了连续包月，到期会自动续费。' : '',
+    auto_renew: hasContract,
+    auto_renew_text: hasContract
+      ? `你开通了连续包月，${renews ? '到期会自动续费' : '价格已调整，到期后不再扣费'}。`
+      : '',
   };
 }
 

@@ -111,32 +111,46 @@ test('nobody pays for an order of half an hour ago', async () => {
 test('a contract renews the membership month by month until it is cancelled', async () => {
   const buyer = await open();
   await pay((await buyer.order(monthly)).url);
-  const contract = () => buyer.get('/api/billing/auto-renew');
-  const { period_end } = await contract();
+  const contract = async () => (await open()).get('/api/billing/auto-renew');
+  const { period_end: charge } = await contract();
   expect((await buyer.order(month, 'app-0002')).code).toBe('auto_renew_running');
 
-  service.pass(29 * 24 * 60 + 60);
+  // The reply has named the moment at which the charge begins.
+  service.clock.now = new Date((Number(charge) - 60) * 1000);
+  expect(await contract()).toMatchObject({ charging: false });
+  service.pass(60);
   const later = await open();
-  const renewal = () => later.get('/api/billing/auto-renew');
-  expect(await renewal()).toMatchObject({ status: 'ACTIVE', charging: true, can_refund: false });
+  expect(await contract()).toMatchObject({ status: 'ACTIVE', charging: true, can_refund: false });
   // The charge has begun before the cancellation.
   await later.post('/api/billing/auto-renew/cancel', { confirmed: true });
   await later.post('/api/billing/auto-renew/cancel', { confirmed: true });
-  expect(await renewal()).toMatchObject({ status: 'CANCELLED', charging: true });
+  expect(await contract()).toMatchObject({ status: 'CANCELLED', charging: true });
   service.pass(24 * 60);
+  expect(await contract()).toMatchObject({ status: 'ENDED', charging: false });
   const after = await open();
-  const month2 = Number(period_end) + 30 * 24 * 3600;
-  expect(await after.get('/api/billing/auto-renew')).toMatchObject({
-    status: 'ENDED',
-    charging: false,
-    period_end: month2,
-  });
+  const month2 = Number(charge) + 31 * 24 * 3600;
   expect((await after.overview()).membership).toMatchObject({ is_vip: true, expires: month2 });
   const renewals = (await after.orders()).filter(({ kind }) => kind === 'VIP_RENEWAL');
   expect(renewals).toMatchObject([{ status: 'PAID', amount: 2500, extended: true }]);
 
   service.pass(31 * 24 * 60);
   expect((await (await open()).overview()).membership.is_vip).toBe(false);
+});
+
+test('a month that was paid in a way that signs nothing is not called a renewing one', async () => {
+  const buyer = await open();
+  await pay((await buyer.order(monthly, 'app-0001', 'alipay')).url);
+  expect((await buyer.overview()).membership).toMatchObject({ plan_label: '单次 30 天', auto_renew: false });
+});
+
+test('who has a contract at a former price is told that the membership ends, but buys none beside it', async () => {
+  service.pass(5 * 24 * 60);
+  const member = await open(oldPrice);
+  const { membership } = await member.overview();
+  expect(membership).toMatchObject({ renewal_due: true, auto_renew: true, action: '管理会员' });
+  expect(membership.renewal_due_text).toContain('请先取消自动续费');
+  expect(await member.get('/api/billing/account')).toHaveProperty('vip_renewal');
+  expect((await member.order(month)).code).toBe('auto_renew_running');
 });
 
 test('who asks for the deletion of the account is charged for no further month', async () => {

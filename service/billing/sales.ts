@@ -4,7 +4,7 @@ import { dropUsers, type HasLeft } from '../core/leavers.ts';
 import { dropFrom } from '../core/lists.ts';
 import { RecordBook, Records } from '../core/records.ts';
 import { planOf, signingProvider, tierOf } from './catalogue.ts';
-import { type Contract, catchUpWith, describeContract, isCharging, isRefundable } from './contract.ts';
+import { type Contract, catchUpWith, describeContract, isRefundable, isRunning, renews } from './contract.ts';
 import { type Credits, creditsOf } from './credits.ts';
 import { Members } from './members.ts';
 import type { Order, SalesData } from './order.ts';
@@ -72,10 +72,16 @@ export class Sales {
     return describeContract(this.contractOf(userId), this.#now(), isPaidApart);
   }
 
+  /** Whether a contract runs, beside which nobody buys a membership. */
+  hasContract(userId: number): boolean {
+    const contract = this.contractOf(userId);
+    return contract !== undefined && isRunning(contract);
+  }
+
   /** Whether a further month is charged without anybody buying it. */
   renews(userId: number): boolean {
     const contract = this.contractOf(userId);
-    return contract !== undefined && (contract.state === 'ACTIVE' || isCharging(contract));
+    return contract !== undefined && renews(contract);
   }
 
   /**
@@ -94,7 +100,7 @@ export class Sales {
     if (open.some(({ told_from }) => told_from !== undefined)) {
       throw new Refusal(409, 'payment_under_way', '上一笔付款正在确认，请稍候再试。');
     }
-    if (purchase.kind !== 'AI_TOPUP' && this.renews(userId)) {
+    if (purchase.kind !== 'AI_TOPUP' && this.hasContract(userId)) {
       throw new Refusal(409, 'auto_renew_running', '连续包月正在生效，不用再次购买。');
     }
     for (const order of open) order.status = 'CANCELLED';

@@ -1,5 +1,6 @@
 import type { AccountDesk } from '../accounts/desk.ts';
 import { labels, priceText, termsPath } from '../billing/catalogue.ts';
+import { nextChargeAt } from '../billing/contract.ts';
 import { itemText } from '../billing/order.ts';
 import { Sales } from '../billing/sales.ts';
 import { openGet, openPost, type Route, redirect } from '../core/area.ts';
@@ -31,7 +32,7 @@ export const billingPages = (desk: AccountDesk): Route[] => {
         ? String(cancelled_text || termination_text || '没有开通')
         : price_changed
           ? '价格已调整，到期后不再扣费'
-          : `下次扣费 ${dayOf(contract.period_end)} · ${priceText(contract.amount)}`;
+          : `下次扣费 ${dayOf(nextChargeAt(contract))} · ${priceText(contract.amount)}`;
     const body = html`<h1>会员与积分</h1>
 ${rows([
   ['会员', '', isMember ? `高级会员，到 ${dayOf(until ?? 0)}` : '免费会员'],

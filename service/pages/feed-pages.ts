@@ -93,7 +93,9 @@ ${grid(newest(found), text ? `没有找到“${text}”，换个关键字试试�
     const picture = pictureUrl(id, 'high');
     const place = placeFor(desk.context.store, work.placeId, call.userId);
     const others = works.madeBy(owner.id, 0).filter((one) => one !== work);
-    const body = html`<img class="picture" src="${picture}" width="${width}" height="${height}"
+    // The app comes here for what it lacks itself: the page must not pass for the work's own.
+    const body = html`${isInApp(call) && html`<p class="lead">前置相机、分享海报、生成动作引导和新建地点还没有开放。</p>`}
+<img class="picture" src="${picture}" width="${width}" height="${height}"
 alt="${work.title}"><h1>${work.title}</h1>${who(owner)}
 <p class="note">${work.likes.length} 个赞${place && html` · <a href="/search?place=${place.place_id}">${place.name}</a>`}</p>
 ${
@@ -103,7 +105,7 @@ ${
     ['share', '分享'],
     ['save_image', '保存'],
   ])
-}${isInApp(call) && html`<p class="note">前置相机、分享海报、生成动作引导和新建地点还没有开放。</p>`}
+}
 ${others.length > 0 && html`<h2>${owner.displayName}的其他作品</h2>${grid(newest(others), '')}`}`;
     return sitePage(call, work.title, body);
   };

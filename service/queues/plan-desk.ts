@@ -97,7 +97,7 @@ export const describePlanItem = ({ index, type, work, isVisible, tags }: PlanIte
   const { id, width, height } = work.picture;
   return {
     ...item,
-    thumb_url: pictureUrl(id, 'thumb'),
+    thumb_url: pictureUrl(id),
     aspect_ratio: width / height,
     tags,
     pose_points: work.pose?.steps ?? [],

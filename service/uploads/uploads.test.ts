@@ -88,9 +88,10 @@ test('a published draft stands everywhere with all that was chosen for it, and i
   expect([shownDiagram.width, shownDiagram.exif]).toEqual([300, undefined]);
 
   // Upright, red was at the top. After a half turn blue is.
-  const { thumb, standard, high } = work.media_sources as Json;
+  const { low_card, thumb, standard, high } = work.media_sources as Json;
   for (const [address, height] of [
-    [thumb, 420],
+    [low_card, 420],
+    [thumb, 720],
     [standard, 960],
     [high, 2560],
   ]) {

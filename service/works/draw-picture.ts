@@ -1,6 +1,6 @@
 import { existsSync, renameSync, statSync } from 'node:fs';
 import { join } from 'node:path';
-import sharp, { type OverlayOptions } from 'sharp';
+import sharp, { type OverlayOptions, type Sharp } from 'sharp';
 import type { PictureSize } from '../../src/images/pixels/draw-part.ts';
 import { fitLongSide } from '../../src/images/pixels/pixel-rect.ts';
 import { limitSize, measuredSideOf } from '../../src/images/pixels/size-limit.ts';
@@ -9,26 +9,29 @@ import { cacheFolder } from '../core/cache-folder.ts';
 import { drawingFonts, drawnText, prepareDrawingFonts } from '../core/drawing-fonts.ts';
 import { drawInTurn } from '../core/picture-files.ts';
 import { sampleBytes } from '../samples/sample-bytes.ts';
-import type { Picture } from './picture.ts';
+import { type Picture, type SampleView, sampleKey } from './picture.ts';
 
-/** The sizes that clients ask for, and the drawn picture that each is made from. */
-const sources = {
+/** The longer sides of what is shown, and the limit of what is shown large. */
+const edges = { small: 420, thumb: 720, standard: 960, high: 2560 };
+export type ShownAs = keyof typeof edges;
+
+/** The sizes that clients ask for. Two are for those who save data. */
+const sizes: Readonly<Record<string, ShownAs>> = {
   thumb: 'thumb',
-  'low-card': 'thumb',
+  'low-card': 'small',
   'low-view': 'standard',
   standard: 'standard',
-  high: 'standard',
-  original: 'standard',
-} as const;
+  high: 'high',
+};
 
-/** The longer sides of the drawn pictures, and the limit of what is shown large. */
-export const edges = { thumb: 420, standard: 960, high: 2560 };
+export const shownAs = (size: string): ShownAs | undefined =>
+  Object.hasOwn(sizes, size) ? sizes[size] : undefined;
 
 /**
  * The size in which an upright picture is shown. Only in the largest must the text of a long screenshot stay
  * readable.
  */
-export const shownSize = ({ width, height }: PictureSize, size: keyof typeof edges): PictureSize =>
+export const shownSize = ({ width, height }: PictureSize, size: ShownAs): PictureSize =>
   size === 'high' ? limitSize({ width, height }, edges.high) : fitLongSide(width, height, edges[size]);
 
 export interface Drawn {
@@ -38,36 +41,50 @@ export interface Drawn {
 
 /** A picture's bytes in one of its sizes: turned, with the mark in its corner. Nothing for a size that it lacks. */
 export async function drawPicture(picture: Picture, size: string): Promise<Drawn | undefined> {
-  const { sample = '', turns = 0, mark, hasOriginal } = picture;
-  if (!Object.hasOwn(sources, size) || (size === 'original' && !hasOriginal)) return undefined;
-  const source = sources[size as keyof typeof sources];
-  const bytes = await sampleBytes(sample, source);
+  const { sample = '', turns, mark, view, hasOriginal } = picture;
+  const wanted = shownAs(size);
+  if (!wanted && !(size === 'original' && hasOriginal)) return undefined;
+  const bytes = await sampleBytes(sample, wanted === 'small' ? 'thumb' : 'standard');
   if (!bytes) return undefined;
-  if (size === 'original') return { type: 'image/jpeg', content: await originalOf(picture, bytes) };
+  if (!wanted) return { type: 'image/jpeg', content: await originalOf(picture, bytes) };
 
-  const isEnlarged = size === 'high' && hasOriginal;
-  if (!turns && !mark && !isEnlarged) return { type: 'image/webp', content: bytes };
-  return turnAndMark(bytes, picture, isEnlarged ? 'high' : source);
+  const shown = wanted === 'high' && !hasOriginal ? 'standard' : wanted;
+  const isDrawnAlready = shown === 'small' || shown === 'standard';
+  if (isDrawnAlready && !turns && !mark && !view) return { type: 'image/webp', content: bytes };
+  return turnAndMark(bytes, picture, shown);
+}
+
+/** The picture as its maker has turned it. Of a drawn sample it may show only a part. */
+const openTurned = async (source: Buffer | string, { turns = 0, view }: Picture): Promise<Sharp> =>
+  (view ? await cutOut(source, view) : sharp(source)).rotate(turns * 90);
+
+/** Drawn by itself: the library has an order of its own for cutting, mirroring and turning. */
+async function cutOut(source: Buffer | string, { left, top, share, isMirrored }: SampleView): Promise<Sharp> {
+  const sample = sharp(source);
+  const { width, height } = await sample.metadata();
+  const part = {
+    left: Math.floor(width * left),
+    top: Math.floor(height * top),
+    width: Math.floor(width * share),
+    height: Math.floor(height * share),
+  };
+  const drawn = sample.extract(part).flop(isMirrored).raw();
+  const { data, info } = await drawn.toBuffer({ resolveWithObject: true });
+  return sharp(data, { raw: info });
 }
 
 /** An upright picture in one of the sizes in which it is shown. */
-export async function turnAndMark(
-  source: Buffer | string,
-  picture: Picture,
-  size: keyof typeof edges,
-): Promise<Drawn> {
-  const { turns = 0, mark } = picture;
+export async function turnAndMark(source: Buffer | string, picture: Picture, size: ShownAs): Promise<Drawn> {
+  const { mark } = picture;
   const shown = shownSize(picture, size);
   const { width, height } = shown;
-  const sized = sharp(source)
-    .rotate(turns * 90)
-    .resize(width, height, { fit: 'fill' });
-  if (mark) {
-    // A long name is written smaller: the mark must fit into the picture.
-    const size = Math.min(measuredSideOf(shown) * 0.028, width / (mark.length + 2), height / 3);
-    sized.composite([await inCorner(mark, size)]);
-  }
-  const content = await drawInTurn(width * height, () => sized.jpeg({ quality: 82 }).toBuffer());
+  // A long name is written smaller: the mark must fit into the picture.
+  const letter = mark && Math.min(measuredSideOf(shown) * 0.028, width / (mark.length + 2), height / 3);
+  const over = letter ? [await inCorner(mark, letter)] : [];
+  const content = await drawInTurn(width * height, async () => {
+    const turned = await openTurned(source, picture);
+    return turned.resize(width, height, { fit: 'fill' }).composite(over).jpeg({ quality: 82 }).toBuffer();
+  });
   return { type: 'image/jpeg', content };
 }
 
@@ -88,8 +105,9 @@ const drawing = new Map<string, Promise<StoredFile>>();
  * An original as if from a camera: with grain, and with its size written into it, which the smaller files
  * lack. Drawing one takes seconds: each is drawn once.
  */
-function originalOf({ sample, turns = 0, width, height }: Picture, bytes: Buffer): Promise<StoredFile> {
-  const path = join(cacheFolder('originals-1'), `${sample}-${turns}-${width}x${height}.jpg`);
+function originalOf(picture: Picture, bytes: Buffer): Promise<StoredFile> {
+  const { turns = 0, width, height } = picture;
+  const path = join(cacheFolder('originals-1'), `${sampleKey(picture)}-${turns}-${width}x${height}.jpg`);
   const draw = async () => {
     if (!existsSync(path)) {
       const noise = { type: 'gaussian', mean: 128, sigma: 24 } as const;
@@ -97,12 +115,15 @@ function originalOf({ sample, turns = 0, width, height }: Picture, bytes: Buffer
         create: { width: 1024, height: 1024, channels: 3, background: '#808080', noise },
       });
       const input = await grain.greyscale().png().toBuffer();
-      const drawn = sharp(bytes)
-        .rotate(turns * 90)
-        .resize(width, height, { fit: 'fill' })
-        .composite([{ input, tile: true, blend: 'soft-light' }, await inCorner(`${width} × ${height}`, 40)])
-        .jpeg({ quality: 70 });
-      await drawInTurn(width * height, () => drawn.toFile(`${path}.${process.pid}`));
+      const over = [
+        { input, tile: true, blend: 'soft-light' as const },
+        await inCorner(`${width} × ${height}`, 40),
+      ];
+      await drawInTurn(width * height, async () => {
+        const turned = await openTurned(bytes, picture);
+        const sized = turned.resize(width, height, { fit: 'fill' });
+        return sized.composite(over).jpeg({ quality: 70 }).toFile(`${path}.${process.pid}`);
+      });
       renameSync(`${path}.${process.pid}`, path);
     }
     return { path, size: statSync(path).size };

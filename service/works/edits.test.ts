@@ -38,12 +38,12 @@ test('a turned or newly marked picture has another address everywhere, and the o
     return String([...all][0]);
   };
   const first = await addresses();
-  expect(await measure(first)).toEqual({ width: 315, height: 420 });
+  expect(await measure(first)).toEqual({ width: 540, height: 720 });
 
   const turn = await tavlo.call('demo', 'POST', path(sword, '/rotate'), { degrees: 90 });
   expect(turn.json.image).toMatchObject({ image_id: sword, media_width: 8000, media_height: 6000 });
   const second = await addresses();
-  expect(await measure(second)).toEqual({ width: 420, height: 315 });
+  expect(await measure(second)).toEqual({ width: 720, height: 540 });
   expect((await fetch(tavlo.service.base + first)).status).toBe(404);
 
   const tags = tagsOf(await detail(sword));

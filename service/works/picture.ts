@@ -9,6 +9,14 @@ export interface PictureFiles {
   readonly original?: string;
 }
 
+/** The part of a drawn sample that a picture shows, in shares of its sides: several works are made from each sample. */
+export interface SampleView {
+  readonly left: number;
+  readonly top: number;
+  readonly share: number;
+  readonly isMirrored: boolean;
+}
+
 /**
  * A picture as it is shown. Any change of its bytes gives it a new id, as clients cache pictures for weeks.
  */
@@ -20,6 +28,8 @@ export interface Picture {
   readonly formerId?: string;
   /** The source of the picture's bytes: a drawn sample, or an uploaded file. */
   readonly sample?: string;
+  /** Without one, the whole sample is shown. */
+  readonly view?: SampleView;
   readonly files?: PictureFiles;
   /** The picture's size as it is shown, after it was turned. */
   readonly width: number;
@@ -36,6 +46,10 @@ export interface Picture {
 
 export const hasHadId = ({ id, formerIds = [], formerId }: Picture, wanted: string): boolean =>
   [id, ...formerIds, formerId].includes(wanted);
+
+/** Names what the picture shows of which sample, before any turn. */
+export const sampleKey = ({ sample, view }: Picture): string =>
+  [sample, ...(view ? [view.left, view.top, view.share, view.isMirrored] : [])].join('-');
 
 /** Random, so that nobody guesses the address of a picture that isn't public. */
 export const newPictureId = (): string => randomBytes(12).toString('base64url');

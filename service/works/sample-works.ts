@@ -4,7 +4,7 @@ import { samplePictures } from '../samples/pictures.ts';
 import { lightingPlanUrl } from './diagrams.ts';
 import type { Follow } from './follows.ts';
 import { mix } from './mix.ts';
-import { newPictureId } from './picture.ts';
+import { newPictureId, type SampleView } from './picture.ts';
 import type { Place } from './places.ts';
 import { specialWorks } from './special-works.ts';
 import type { Deed, Work } from './work.ts';
@@ -24,6 +24,19 @@ const firstCreators = [2, 5, 2, 1, 2, 1, 3, 3, 0, 3, 3, 4, 4, 1, 1, 2, 2, 5, 5, 
 /** Pictures whose works have a file of 8000 pixels too. */
 const keptWhole = ['雪山湖', '漓江晨雾', '月下持剑', '一整条江岸'];
 const originalEdge = 8000;
+/**
+ * What each round shows of the pictures, so that no two works look the same. Less than three quarters of a side
+ * would be soft. The first round shows them whole.
+ */
+const views: readonly (SampleView | undefined)[] = [
+  undefined,
+  { left: 0, top: 0, share: 1, isMirrored: true },
+  { left: 0.125, top: 0.25, share: 0.75, isMirrored: false },
+  { left: 0.25, top: 0, share: 0.75, isMirrored: true },
+  { left: 0.25, top: 0.25, share: 0.75, isMirrored: true },
+  { left: 0.25, top: 0, share: 0.75, isMirrored: false },
+  { left: 0, top: 0.125, share: 0.75, isMirrored: false },
+];
 const poses = ['正面', '侧身', '回眸', '席地', '台阶', '奔跑', '转身'];
 
 interface Sources {
@@ -53,7 +66,7 @@ export function sampleWorks(sources: Sources): Work[] {
   special(202609190001, 12, demo, { title: '还没审完的花', state: 'in_review' });
   special(202609190002, 10, restricted, { state: 'taken_down', likes: liked, favorites: [...liked] });
   special(202609190003, 21, restricted, { state: 'taken_down' });
-  special(202609190004, 9, restricted, {});
+  special(202609190004, 9, restricted, { picture: create(sources, 9 + 6 * samplePictures.length).picture });
   // Libraries: one of two pages, and one that is about to be deleted.
   for (let place = 0; place < 34; place++) {
     const ownerId = place < 30 ? member : formerMember;
@@ -68,7 +81,9 @@ function create({ count, now, tags, places }: Sources, index: number, isWhole = 
   const place = index % samplePictures.length;
   const { id: sample, width, height, title, scene, style, characters } = samplePictures[place]!;
   const cast = index % 4 === 3 ? characters.slice(0, 2) : [characters[round % characters.length]!];
-  const scale = isWhole || keptWhole.includes(title) ? originalEdge / Math.max(width, height) : 1;
+  const view = views[round % views.length];
+  const hasOriginal = isWhole || keptWhole.includes(title);
+  const scale = hasOriginal ? originalEdge / Math.max(width, height) : (view?.share ?? 1);
   const size = { width: Math.round(width * scale), height: Math.round(height * scale) };
   const known = places.filter((one) => !one.pending);
   const names = [...cast, scene, poses[index % poses.length]!, style];
@@ -78,7 +93,13 @@ function create({ count, now, tags, places }: Sources, index: number, isWhole = 
     createdAt: Math.floor(now - 2 * hour - 280 * day * (index / count) ** 2),
     title: round === 0 ? title : `${title} ${round + 1}`,
     state: 'public',
-    picture: { id: newPictureId(), sample, ...size, ...(scale > 1 && { hasOriginal: true }) },
+    picture: {
+      id: newPictureId(),
+      sample,
+      ...size,
+      ...(view && { view }),
+      ...(hasOriginal && { hasOriginal }),
+    },
     tags: names.flatMap((name) => tags.find((one) => one.name_zh === name)?.tag_id ?? []),
     placeId: index % 3 === 0 ? known[(index / 3) % known.length]!.place_id : null,
     lightingUrl: index % 6 === 2 ? lightingPlanUrl : '',

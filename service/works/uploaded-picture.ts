@@ -2,7 +2,7 @@ import sharp from 'sharp';
 import type { StoredFile } from '../core/area.ts';
 import { drawInTurn, openUpright, shownTypeOf } from '../core/picture-files.ts';
 import type { Store } from '../core/store.ts';
-import { type Drawn, drawPicture, type edges, shownSize, turnAndMark } from './draw-picture.ts';
+import { type Drawn, drawPicture, type ShownAs, shownAs, shownSize, turnAndMark } from './draw-picture.ts';
 import type { Picture, PictureFiles } from './picture.ts';
 
 /** Draws the sizes of an uploaded picture. They stand upright, whatever way the camera was held. */
@@ -11,7 +11,7 @@ export async function drawSizes(
   { path }: StoredFile,
   upright: Pick<Picture, 'width' | 'height'>,
 ): Promise<PictureFiles> {
-  const sizeOf = (size: keyof typeof edges) => {
+  const sizeOf = (size: ShownAs) => {
     const { width, height } = shownSize(upright, size);
     return { width, height, fit: 'fill' } as const;
   };
@@ -24,11 +24,11 @@ export async function drawSizes(
       .toBuffer({ resolveWithObject: true }),
   );
   const { width, height, channels } = info;
-  const draw = (size: keyof typeof edges) =>
+  const draw = (size: ShownAs) =>
     drawInTurn(width * height, () =>
       sharp(data, { raw: { width, height, channels } }).resize(sizeOf(size)).jpeg({ quality: 82 }).toBuffer(),
     );
-  const [thumb, standard, high] = await Promise.all([draw('thumb'), draw('standard'), draw('high')]);
+  const [thumb, standard, high] = await Promise.all([draw('small'), draw('standard'), draw('high')]);
   const kept: string[] = [];
   const keep = (bytes: Uint8Array) => {
     kept.push(store.keepBytes(bytes, 'jpg'));
@@ -42,13 +42,8 @@ export async function drawSizes(
   }
 }
 
-const sources = {
-  thumb: 'thumb',
-  'low-card': 'thumb',
-  'low-view': 'standard',
-  standard: 'standard',
-  high: 'high',
-} as const;
+/** The stored file that each size is made from. */
+const sources = { small: 'thumb', thumb: 'standard', standard: 'standard', high: 'high' } as const;
 
 /** A picture in one of its sizes, whether somebody has uploaded it or it is a drawn one. */
 export const drawSize = (store: Store, picture: Picture, size: string): Promise<Drawn | undefined> =>
@@ -61,12 +56,11 @@ export const drawSize = (store: Store, picture: Picture, size: string): Promise<
 async function drawUploaded(store: Store, picture: Picture, size: string): Promise<Drawn | undefined> {
   const { files, turns, mark } = picture;
   if (size === 'original') return drawOriginal(store, picture);
-  if (!files || !Object.hasOwn(sources, size)) return undefined;
-  const source = sources[size as keyof typeof sources];
-  const file = store.findFile(files[source]);
+  const shown = shownAs(size);
+  const file = shown && files && store.findFile(files[sources[shown]]);
   if (!file) return undefined;
-  if (!turns && !mark) return { type: 'image/jpeg', content: file };
-  return turnAndMark(file.path, picture, source);
+  if (shown !== 'thumb' && !turns && !mark) return { type: 'image/jpeg', content: file };
+  return turnAndMark(file.path, picture, shown);
 }
 
 /** The picture at full size, without what the camera wrote beside it: that may say where somebody lives. */

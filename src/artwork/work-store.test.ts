@@ -61,3 +61,14 @@ test('a list that was asked for before an edit brings nothing back', () => {
   works.put({ ...listed, thumb_url: '/turned-again' }, works.asking);
   expect(work.thumbUrl.value).toBe('/turned-again');
 });
+
+test('a work that was not to be found is back once a reply that was asked for later names it', () => {
+  const works = new WorkStore({ session: new Session() });
+  const before = works.asking;
+  const work = works.ofId('a');
+  work.delete();
+  works.put({ image_id: 'a' }, before);
+  expect(work.gone.value).toBe(true);
+  works.put({ image_id: 'a', taken_down: true }, works.asking);
+  expect(work.gone.value).toBe(false);
+});

@@ -82,6 +82,7 @@ export class WorkStore {
     // Replies for a guest don't count for the user who has signed in since.
     if (held.session && held.session !== session && session.over.aborted) return work;
     batch(() => {
+      work.reappear(moment);
       if (held.session !== session) {
         work.take({});
         held.rights = {};

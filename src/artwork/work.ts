@@ -14,6 +14,7 @@ import {
   parseShootingParams,
   type ShootingParams,
 } from './shooting-notes.ts';
+import { presentMoment } from './user-changes.ts';
 
 export interface TagChip {
   readonly name: string;
@@ -50,8 +51,9 @@ export class Work {
   readonly #likeCount = signal(0);
   readonly likeCount: ReadonlySignal<number> = this.#likeCount;
   readonly #gone = signal(false);
-  /** Deleted: every list leaves it out. */
+  /** Deleted, or not to be seen by this user: every list leaves it out. */
   readonly gone: ReadonlySignal<boolean> = this.#gone;
+  #goneAt = 0;
   readonly #place = signal<ImagePlace | null | undefined>(undefined);
   /** `null` when the work has no place; `undefined` until that has loaded. */
   readonly place: ReadonlySignal<ImagePlace | null | undefined> = this.#place;
@@ -158,5 +160,11 @@ export class Work {
 
   delete(): void {
     this.#gone.value = true;
+    this.#goneAt = presentMoment();
+  }
+
+  /** A reply names the work. Where that was asked for after the work had gone, it is back. */
+  reappear(askedAt: number): void {
+    if (askedAt > this.#goneAt) this.#gone.value = false;
   }
 }

@@ -29,6 +29,11 @@ export class SearchBarState {
     else this.#unanswered = 'submitted';
   }
 
+  /** That keyword has been dealt with. What was typed since stays. */
+  empty(keyword: string): void {
+    if (this.text.peek().trim() === keyword) this.text.value = '';
+  }
+
   /** The search screen has loaded. Returns the keyword that was submitted before, for its first request. */
   connect(user: SearchBarUser): string | undefined {
     const text = this.text.peek();

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Json } from '../../core/area.ts';
 import { pictureUrl } from '../../samples/pictures.ts';
-import type { Picture } from '../../works/picture.ts';
+import { type Picture, sampleKey } from '../../works/picture.ts';
 import { drawSize } from '../../works/uploaded-picture.ts';
 import type { UploadDesk } from '../desk.ts';
 import { draftFileUrl } from '../draft-routes.ts';
@@ -104,7 +104,7 @@ export class SimilarityChecks {
   }
 
   #ofWork(picture: Picture): Promise<GreyPicture> {
-    return this.#read(picture.files?.standard ?? picture.sample ?? picture.id, async () => {
+    return this.#read(picture.files?.standard ?? sampleKey(picture), async () => {
       const drawn = await drawSize(this.#desk.context.store, picture, 'standard');
       if (!drawn) throw new Error('The picture is gone.');
       return drawn.content instanceof Uint8Array ? drawn.content : drawn.content.path;

@@ -11,7 +11,7 @@ const scene = readFileSync(new URL('../../samples/202609180002-standard.webp', i
  * small move of the camera.
  */
 const photo = async (part?: Region) => {
-  const large = await sharp(scene).flop().resize(720, 960).toBuffer();
+  const large = await sharp(scene).flip().resize(720, 960).toBuffer();
   return (part ? sharp(large).extract(part) : sharp(large)).jpeg({ quality: 92 }).toBuffer();
 };
 

@@ -211,6 +211,23 @@ test('suggestions follow the typing at its pauses; a chosen one stands in the fi
   expect(searches().at(-1)).toEqual({ sort: 'random', character_tags: '22' });
 });
 
+test.each([
+  ['that has become a tag', '精卫', '精卫', ''],
+  ['that found nothing', '没有', '没有', '没有'],
+  ['after which something else was typed', '精卫', '白', '白'],
+])(
+  'a submitted word %s: the field then holds what is still to be dealt with',
+  async (_, word, typed, left) => {
+    const { gallery, bar } = await openGallery('');
+    await gallery.load();
+    bar.type(word);
+    const searching = gallery.submitKeyword(word);
+    bar.text.value = typed;
+    await searching;
+    expect(bar.text.value).toBe(left);
+  },
+);
+
 test('what is typed while the screen still loads is searched for', async () => {
   const bar = new SearchBarState('');
   bar.type('森林');

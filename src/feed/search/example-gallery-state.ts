@@ -258,10 +258,12 @@ export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBa
       );
       if (!found) return undefined;
       const { bestTagId } = found;
+      const isSwitched = (id: number) => before.has(id) !== this.filter.selectedTagIds.peek().has(id);
       if (bestTagId === undefined) this.#missedText.value = nothingMatches;
       // Unless the user has tapped that tag meanwhile.
-      else if (before.has(bestTagId) === this.filter.selectedTagIds.peek().has(bestTagId))
-        this.#toggleFound(bestTagId);
+      else if (!isSwitched(bestTagId)) this.#toggleFound(bestTagId);
+      // The tags tell what is chosen: the same word sent again would take its tag away.
+      if (bestTagId !== undefined && isSwitched(bestTagId)) this.#bar.empty(keyword);
       if (bestTagId === undefined || this.filter.tree.peek()) this.#keyword = '';
       return undefined;
     } catch (error) {

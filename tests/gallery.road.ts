@@ -2,15 +2,24 @@ import { expect, test } from 'vitest';
 import { uploadsAreReady } from './add-photos.ts';
 import { inFront, seen, startTavlo } from './tavlo.ts';
 
-test('photos of a granted folder come in as they were chosen; what was deleted meanwhile is told', async () => {
+test('photos of a folder that was chosen in the settings come in as they were picked; what was deleted is told', async () => {
   const { openApp } = await startTavlo();
   const page = await openApp({ hasPhotoLibrary: true });
   const on = (id: string | RegExp) => seen(page, id).first();
   const tap = (id: string) => inFront(page, id).tap();
   await page.evaluate(fillFolder);
   await uploadsAreReady(page);
-  await tap('tab-upload');
-  await tap('first-upload-confirm');
+  // Until then the system's picker opens.
+  const picker = page.waitForEvent('filechooser');
+  for (const id of ['tab-upload', 'first-upload-confirm']) await tap(id);
+  await (await picker).setFiles([]);
+  await on('upload-page').waitFor({ state: 'detached' });
+  const switchFolder = async (checked: boolean) => {
+    for (const id of ['top-menu', 'drawer-settings', 'settings-tab-pref', 'set-photo-folder']) await tap(id);
+    await on('set-photo-folder').getByRole('switch', { checked }).waitFor();
+  };
+  await switchFolder(true);
+  for (const id of ['settings-back', 'settings-back', 'tab-upload']) await tap(id);
   await tap('gallery-album-switch');
   await tap('gallery-album-name-DCIM/Camera');
   for (const name of ['3.png', '1.png', '2.png']) await tap(`gallery-check-DCIM/Camera/${name}`);
@@ -31,6 +40,8 @@ test('photos of a granted folder come in as they were chosen; what was deleted m
   await on('gallery-tile-DCIM/4.png').waitFor();
   await page.keyboard.press('Escape');
   await on('gallery-picker').waitFor({ state: 'detached' });
+  await tap('feature-back');
+  await switchFolder(false);
 });
 
 /** Three photos in an album, and one beside it. */

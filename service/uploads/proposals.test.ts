@@ -1,6 +1,8 @@
 import { runInNewContext } from 'node:vm';
 import sharp from 'sharp';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { termsVersion } from '../billing/catalogue.ts';
+import { serviceAddress } from '../core/address.ts';
 import type { Json } from '../core/area.ts';
 import { formWith, openUploads, takePhoto } from './test-uploads.ts';
 
@@ -130,8 +132,16 @@ test('each gate has an account that stands before it', async () => {
 test('an untouched original is for members, who get the very file back; others see no trace of its place', async () => {
   const photo = await takePhoto({ exif: at('30/1 15/1 9/1', '120/1 7/1 43/1') });
   const { draft_id } = await tavlo.stage('demo', photo);
-  const refused = await tavlo.publish('demo', draft_id, { original_archive: 1 });
+  const publish = () => tavlo.publish('demo', draft_id, { original_archive: 1 }, 'same');
+  const refused = await publish();
   expect([refused.status, refused.json.code]).toEqual([403, 'membership_required']);
+  const month = { kind: 'VIP_PURCHASE', plan: 'month', idempotency: 'app-0001', provider: 'wechat' };
+  const order = { ...month, terms: termsVersion, agreed: true };
+  const { pay } = (await tavlo.call('demo', 'POST', '/api/app/v1/billing/orders', order)).json;
+  const paid = new FormData();
+  paid.set('action', 'pay');
+  await tavlo.service.call('POST', String((pay as Json).url).replace(serviceAddress, ''), { body: paid });
+  expect((await publish()).status).toBe(200);
 
   const { access_token: token } = await tavlo.service.signIn('13800138009');
   const eligible = '/api/upload/original-archive/eligibility';

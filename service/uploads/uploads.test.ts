@@ -101,6 +101,10 @@ test('a published draft stands everywhere with all that was chosen for it, and i
     expect(blue - red).toBeGreaterThan(100);
   }
 
+  // The watermark is the maker's nickname.
+  await tavlo.call('demo', 'PATCH', '/api/app/v1/settings/profile', { display_name: '夏影' });
+  expect((await detailOf('demo', id)).image_url).not.toBe(work.image_url);
+
   await tavlo.call('demo', 'DELETE', `/api/image/${id}`);
   expect(storedFiles()).toEqual([]);
 });

@@ -14,9 +14,8 @@ export interface WatchedUpload {
   readonly signal?: AbortSignal;
 }
 
-/** `wasSent`: all of it went out, and only the reply is missing. */
-const uploadStalled = (wasSent: boolean) =>
-  new ApiError(0, 'network', '上传长时间没有进展，已中断，请检查网络后重试。', { stalled: true, wasSent });
+const uploadStalled = () =>
+  new ApiError(0, 'network', '上传长时间没有进展，已中断，请检查网络后重试。', { stalled: true });
 
 /** Sends an upload, and breaks it off when no bytes move or no reply comes. */
 export async function sendWithStallWatchdog(
@@ -34,7 +33,7 @@ export async function sendWithStallWatchdog(
     const signals = signal ? AbortSignal.any([signal, watchdog.signal]) : watchdog.signal;
     return await client.send({ ...request, signal: signals, onBytesTaken, isUpload: true }, sendLimitMs);
   } catch (error) {
-    if (watchdog.signal.aborted) throw uploadStalled(watchdog.isBodyDone);
+    if (watchdog.signal.aborted) throw uploadStalled();
     if (signal?.aborted || error instanceof ApiError) throw error;
     throw connectionFailed();
   } finally {
@@ -65,10 +64,6 @@ class UploadStallWatchdog {
 
   get signal(): AbortSignal {
     return this.#tripped.signal;
-  }
-
-  get isBodyDone(): boolean {
-    return this.#isBodyDone;
   }
 
   noteProgress(isBodyDone: boolean): void {

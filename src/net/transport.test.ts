@@ -134,7 +134,7 @@ test.each([
   await pass(phone, 44);
   expect(given).not.toHaveBeenCalled();
   await pass(phone, 5);
-  expect(given).toHaveBeenCalledWith(expect.objectContaining({ details: { stalled: true, wasSent: false } }));
+  expect(given).toHaveBeenCalledWith(expect.objectContaining({ details: { stalled: true } }));
 });
 
 test('the answer to an upload may take three minutes after the last byte, and no longer', async () => {

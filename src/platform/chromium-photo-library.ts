@@ -26,11 +26,14 @@ const readAtOnce = 200;
 export class ChromiumPhotoLibrary implements PhotoLibrary {
   #files = new Map<string, FileSystemFileHandle>();
 
+  get canChoose(): boolean {
+    return (window as FolderPicker).showDirectoryPicker !== undefined;
+  }
+
   async permission(): Promise<GalleryPermission> {
-    if (!(window as FolderPicker).showDirectoryPicker) return 'unavailable';
-    const folder = await read<AskedHandle>(folderKey).catch(() => undefined);
-    const isOpen = folder && (await folder.queryPermission?.()) !== 'denied';
-    return isOpen ? 'limited' : 'denied';
+    const folder = this.canChoose && (await read<AskedHandle>(folderKey).catch(() => undefined));
+    if (!folder) return 'unavailable';
+    return (await folder.queryPermission?.()) === 'denied' ? 'denied' : 'limited';
   }
 
   async choose(): Promise<GalleryPermission> {
@@ -45,6 +48,11 @@ export class ChromiumPhotoLibrary implements PhotoLibrary {
       // The user has cancelled, or the browser does not allow this folder.
     }
     return this.permission();
+  }
+
+  async forget(): Promise<void> {
+    await keep(folderKey, undefined);
+    await keep(datesKey, undefined);
   }
 
   async list(): Promise<readonly LibraryPhoto[]> {

@@ -9,9 +9,13 @@ export interface LibraryPhoto {
 }
 
 export interface PhotoLibrary {
+  /** Whether the user can let the app see photos at all. As long as they haven't, `permission` is 'unavailable'. */
+  readonly canChoose: boolean;
   permission(): Promise<GalleryPermission>;
   /** The user chooses which photos the app may see. Works only in a tap; cancelling changes nothing. */
   choose(): Promise<GalleryPermission>;
+  /** The app sees no photos any more. */
+  forget(): Promise<void>;
   /** The newest first. Fails when the app may not see them any more; after a tap the phone asks again. */
   list(): Promise<readonly LibraryPhoto[]>;
   /** `undefined` when the photo was deleted. */

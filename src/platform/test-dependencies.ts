@@ -287,8 +287,10 @@ export class TestPhone {
       },
       journal: new TestJournal(),
       photoLibrary: {
+        canChoose: false,
         permission: async () => 'unavailable',
         choose: async () => 'unavailable',
+        forget: async () => {},
         list: async () => [],
         read: async () => undefined,
       },

@@ -2,6 +2,9 @@ import type { WorkerAnswer, WorkerFunctions } from './serve-calls.ts';
 
 type ResultOf<Call> = Call extends (...args: never[]) => infer Result ? Awaited<Result> : never;
 
+/** The worker's code could not be loaded, as without a network. Later it may be. */
+export class WorkerNotLoaded extends Error {}
+
 /**
  * A worker's functions, called from the page: one at a time, in their order. The worker starts with the first
  * call, and again when it is needed after its end. What it had in memory is lost by then.
@@ -48,8 +51,9 @@ export class WorkerCalls<Functions extends WorkerFunctions> {
           if ('failure' in data) reject(new Error(data.failure));
           else resolve(data.result);
         };
-        // Its code could not be loaded, or it ran out of memory.
-        worker.onerror = () => this.end(new Error('The worker broke off.'));
+        // Only errors of loaded code come with details.
+        worker.onerror = (event) =>
+          this.end(event instanceof ErrorEvent ? new Error('The worker broke off.') : new WorkerNotLoaded());
         // A port can't be copied.
         const ports = args.filter((arg) => arg instanceof MessagePort);
         worker.postMessage({ name, args }, ports);

@@ -63,8 +63,11 @@ export class EditorSession {
     this.config = config;
     this.startWork = startWork;
     this.#work = startWork();
-    const onRenewed = (sourceKey: string) => this.previews.renew(sourceKey);
-    this.sources = new PictureSources(access, this.#work, config.maxSide, onRenewed);
+    this.sources = new PictureSources(access, this.#work, config.maxSide, {
+      isEdited: (key) =>
+        this.#images.peek().some((image) => image.edited.peek() && stemsOf(image.capture()).includes(key)),
+      renew: (key) => this.#renew(key),
+    });
     this.previews = new PicturePreviews(this.#images, this.sources, this.#work);
     this.collage = new CollageDraft(config, this.#images);
   }
@@ -271,6 +274,13 @@ export class EditorSession {
       this.#followed = new Set(entries.map(({ source }) => source));
       if (last.length > 0) this.#setImages([...kept.filter((image) => !last.includes(image)), ...last]);
     });
+  }
+
+  /** Replaces an untouched picture, so that everything drawn of it is drawn anew. */
+  #renew(sourceKey: string): void {
+    const renewed = (image: EditorImage) =>
+      image.source.key === sourceKey ? new EditorImage(image.id, image.source) : image;
+    this.#setImages(this.#images.peek().map(renewed));
   }
 
   #setImages(images: readonly EditorImage[]): void {

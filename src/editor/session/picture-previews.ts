@@ -69,13 +69,6 @@ export class PicturePreviews {
     void this.#run();
   }
 
-  /** Draws the pictures of this source anew, except for edited ones, which keep their file. */
-  renew(sourceKey: string): void {
-    for (const image of this.#images.peek())
-      if (image.source.key === sourceKey && !image.recipe.peek()) image.show(undefined);
-    void this.#run();
-  }
-
   /** Frees all previews until `resume`. */
   rest(): void {
     this.#isResting = true;

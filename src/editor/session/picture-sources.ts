@@ -47,6 +47,14 @@ interface WorkLinks {
   readonly high: string;
 }
 
+/** What the post has made of a work. */
+interface WorkUse {
+  /** A mark, slice or collage was made from it. */
+  isEdited(sourceKey: string): boolean;
+  /** The work has changed since: what is drawn of it shows another picture. */
+  renew(sourceKey: string): void;
+}
+
 /**
  * The files of the pictures. A work may have a larger file than the one that is shown, and the best one is
  * saved. Edits are made on that very file, which is then kept: on another one, a mark might miss the face
@@ -56,22 +64,21 @@ export class PictureSources {
   readonly #access: WorkAccess;
   readonly #work: PictureWork;
   readonly #maxSide: number;
-  readonly #onRenewed: (sourceKey: string) => void;
+  readonly #use: WorkUse;
   readonly #links = new LoadedOnce<WorkLinks>();
   readonly #shown = new LoadedOnce<PictureFile>();
   readonly #saved = new LoadedOnce<PictureFile>();
 
-  /** `onRenewed` is called when the work has changed since: its earlier previews show another picture. */
   constructor(
     access: WorkAccess,
     work: PictureWork,
     maxSide: number,
-    onRenewed: (sourceKey: string) => void = () => {},
+    use: WorkUse = { isEdited: () => false, renew() {} },
   ) {
     this.#access = access;
     this.#work = work;
     this.#maxSide = maxSide;
-    this.#onRenewed = onRenewed;
+    this.#use = use;
   }
 
   /** A preview of an unedited picture. */
@@ -92,7 +99,7 @@ export class PictureSources {
   async plan({ source, recipe }: EditorSnapshot, keep = true): Promise<PicturePlan> {
     switch (recipe?.kind) {
       case undefined:
-        return keep ? this.savedFile(source) : (this.#saved.known(source.key) ?? this.openSaved(source));
+        return keep ? this.savedFile(source) : this.#fileAsItIs(source);
       case 'slice':
         return { kind: 'slice', parent: await this.plan(recipe.parent), rect: recipe.rect };
       case 'mask':
@@ -104,6 +111,13 @@ export class PictureSources {
         return { kind: 'collage', inputs, template, settings, maxSide: this.#maxSide };
       }
     }
+  }
+
+  /** The kept file only if the post needs it, or the work still has it. */
+  async #fileAsItIs(source: ImageSource): Promise<PictureFile> {
+    const isKept = this.#saved.known(source.key) !== undefined;
+    if (isKept && source.kind === 'work') await this.#renewLinks(source, true);
+    return this.#saved.known(source.key) ?? this.openSaved(source);
   }
 
   #shownFile(
@@ -166,13 +180,16 @@ export class PictureSources {
   }
 
   /** A work that was turned, or got another watermark, has new links: the former ones lead nowhere. */
-  async #renewLinks({ key, workId }: ImageSource): Promise<void> {
+  async #renewLinks({ key, workId }: ImageSource, isFileKept = false): Promise<void> {
+    if (this.#use.isEdited(key)) return;
     const links = readLinks(await this.#access.fetchWorkDetail(workId));
-    if (isSameValue(links, await this.#links.known(key))) return;
+    // Something may have been drawn on it meanwhile.
+    if (isSameValue(links, await this.#links.known(key)) || this.#use.isEdited(key)) return;
     this.#links.forget(key);
     this.#shown.forget(key);
+    if (isFileKept) this.#saved.forget(key);
     await this.#links.get(key, async () => links);
-    this.#onRenewed(key);
+    this.#use.renew(key);
   }
 
   #linksOf({ key, workId }: ImageSource): Promise<WorkLinks> {

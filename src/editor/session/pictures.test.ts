@@ -5,7 +5,9 @@ import type { MaskMark } from '../pixels/mask-mark.ts';
 import type { PicturePlan } from '../pixels/picture-plan.ts';
 import type { ScreenPicture } from '../pixels/screen-picture.ts';
 import type { EditorImage } from './editor-image.ts';
+import type { EditorSession } from './editor-session.ts';
 import { unreadableText } from './picture-previews.ts';
+import { beforeMarks } from './recipes.ts';
 import { photo, pickedWork, screenPicture, testSession } from './test-session.ts';
 
 const textOf = async (plan: PicturePlan) => (plan.kind === 'file' ? plan.file.text() : plan.kind);
@@ -63,37 +65,70 @@ test.each([429, 503])(
     const first = await session.sources.plan(snapshot);
     files['/large'] = '4000x2668';
     expect(await session.sources.plan(snapshot, false)).toBe(first);
-    expect(asked).toEqual(['a', '/small', '/large', '/large']);
+    expect(asked).toEqual(['a', '/small', '/large', '/large', 'a']);
   },
 );
 
 const mark = { rect: [0, 0, 1, 1], width: 0 } as unknown as MaskMark;
 
-test.each([
-  ['is saved as it is now, and shows so', false, '2667x4000'],
-  ['on which something was drawn before stays as it was then', true, large],
-])('a work that was turned since it was chosen: one that %s', async (_, isEdited, saved) => {
+const untouched = (session: EditorSession) => beforeMarks(session.images.peek()[0]!.capture());
+const open = (session: EditorSession) => session.sources.plan(untouched(session));
+const addCollage = (session: EditorSession) => {
+  const inputs = [session.images.peek()[0]!.capture()];
+  const { template, settings } = session.collage;
+  const recipe = { kind: 'collage', inputs, template: template.peek(), settings: settings.peek() } as const;
+  const collage = session.newDerivedImage({ kind: 'collage', recipe });
+  session.replaceImages(1, [collage], 0);
+  session.markEdited(collage, 'collage');
+  return collage;
+};
+
+test.each<[string, (session: EditorSession) => unknown, string]>([
+  ['is saved as it is now, and shows so', () => {}, '2667x4000'],
+  ['was opened for editing, with nothing drawn on it, is too', open, '2667x4000'],
+  [
+    'was in a collage that is gone again is too',
+    async (session) => {
+      await open(session);
+      session.removeImage(addCollage(session));
+    },
+    '2667x4000',
+  ],
+  [
+    'on which something was drawn before stays as it was then',
+    async (session) => {
+      await open(session);
+      session.addMark(session.images.peek()[0]!, mark);
+    },
+    large,
+  ],
+  [
+    'is in a collage stays as it was then, as a mark on it is one on the collage',
+    async (session) => {
+      await open(session);
+      addCollage(session);
+    },
+    large,
+  ],
+])('a work that was turned since it was chosen: one that %s', async (_, use, saved) => {
   const details = { a: work };
   const files: Record<string, string | number> = { '/small': small, '/high': high, '/large': large };
   const preview = async (file: PicturePlan) => screenPicture(1, 1, await textOf(file));
   const { session } = testSession({ details, files, work: { preview } });
   session.syncPickedImages([pickedWork('a')]);
   onTestFinished(session.previews.follow());
-  const [image] = session.images.peek() as [EditorImage];
-  const shown = () => image.preview.peek()?.picture;
+  const shown = () => session.images.peek()[0]!.preview.peek()?.picture;
   await vi.waitFor(() => expect(shown()).toBeDefined());
   const former = shown();
-  if (isEdited) {
-    await session.sources.plan(image.capture());
-    session.addMark(image, mark);
-  }
+  await use(session);
   for (const link of Object.keys(files)) files[link] = 404;
   details.a = { image_url: '/small2', original_url: '/large2', original_viewable: true };
   Object.assign(files, { '/small2': '720x1080', '/large2': '2667x4000' });
-  const { recipe, ...snapshot } = image.capture();
-  expect(await textOf(await session.sources.plan({ ...snapshot, recipe: undefined }, false))).toBe(saved);
+  expect(await textOf(await session.sources.plan(untouched(session), false))).toBe(saved);
   await vi.waitFor(() => expect(shown()).toBeDefined());
-  if (!isEdited) await vi.waitFor(() => expect(shown()).not.toBe(former));
+  if (saved !== large) expect(shown()).not.toBe(former);
+  // What is drawn on it from now on is drawn on the same file.
+  expect(await textOf(await open(session))).toBe(saved);
 });
 
 test('one picture that cannot be read leaves the others alone, and can be tried again', async () => {

@@ -15,6 +15,8 @@ afterEach(() => void said.splice(0));
 /** A phone with these photos, newest first. Removing some from `paths` deletes them. */
 function openGallery(paths: string[], { largest }: { largest?: number } = {}) {
   const library: PhotoLibrary = {
+    canChoose: true,
+    forget: async () => {},
     permission: async () => 'limited',
     choose: async () => 'limited',
     list: async () => paths.map((path, index) => ({ path, modifiedAt: -index })),

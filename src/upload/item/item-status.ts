@@ -1,7 +1,10 @@
 import type { UploadItemFields } from '../queue/upload-item.ts';
 
+export const stuckText = '上传暂时没有进展，网络恢复后会自动继续。';
+
 /** The picture's current step in words; empty while it waits for the user. `progress` goes from 0 to 1. */
-export function itemStatusText(item: UploadItemFields, progress: number): string {
+export function itemStatusText(item: UploadItemFields, progress: number, isStuck: boolean): string {
+  if (isStuck && (item.stage === 'staging' || item.stage === 'uploading')) return stuckText;
   const percent = `${Math.round(progress * 100)}%`;
   switch (item.stage) {
     case 'staging':

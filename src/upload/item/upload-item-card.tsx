@@ -63,7 +63,7 @@ export function UploadItemCard({ screen, item }: ItemViewProps) {
 function ItemStatus({ screen, item }: ItemViewProps) {
   const { now } = item;
   const hasFailed = now.stage === 'failed';
-  const text = itemStatusText(now, item.progress.value);
+  const text = itemStatusText(now, item.progress.value, screen.queue.isStuck);
   return (
     <>
       {text && (

@@ -15,6 +15,7 @@ export function PoseSection({ screen, item }: ItemViewProps) {
       {tools.isSectionOn('pose_analysis') && (
         <div class={css.row}>
           <ActionPillButton
+            compact
             label="AI 动作分析"
             testId="upload-pose"
             onTap={canStart ? () => void actions.analysePose(item, tools) : undefined}

@@ -119,11 +119,13 @@ export class Batch {
     return { idempotencyKey: newRequestKey(this.#random), sendAttempts: 0, sent: [] };
   }
 
+  areAnyStaging(items: readonly UploadQueueItem[]): boolean {
+    return items.some((item) => item.now.stage === 'staging' && this.items.value.includes(item));
+  }
+
   /** Resolves when each of these is uploaded, has failed, or has left the queue. */
   waitWhileStaging(items: readonly UploadQueueItem[]): Promise<void> {
-    return waitUntil(() =>
-      items.every((item) => item.now.stage !== 'staging' || !this.items.value.includes(item)),
-    );
+    return waitUntil(() => !this.areAnyStaging(items));
   }
 }
 

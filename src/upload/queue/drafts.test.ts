@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { deferred } from '../../platform/test-dependencies.ts';
+import { WorkerNotLoaded } from '../../platform/worker-calls.ts';
 import { UploadConfig } from '../upload-config.ts';
 import { addPhotos, testPhoto, testTags, testUploads, until } from './test-uploads.ts';
 import { isRefusedItem } from './upload-item.ts';
@@ -128,6 +129,25 @@ test('a photo of which a part is missing is refused alone', async () => {
     ['ready', false],
   ]);
 });
+
+test.each([
+  ['the code for it could not be loaded', new WorkerNotLoaded(), true],
+  ['the phone can not draw it', new Error('out of memory'), false],
+])(
+  'a photo without a small copy, because %s, is tried again only if that may help',
+  async (_, error, isTriedAgain) => {
+    let tries = 0;
+    const { queue } = await testUploads({
+      makePreview: async (file) => {
+        if (tries++ === 0) throw error;
+        return file;
+      },
+    });
+    const [item] = await addPhotos(queue, 'a.jpg');
+    expect([item!.now.stage, item!.thumbnail.value]).toEqual(['ready', undefined]);
+    expect((await queue.thumbnailOf(item!)) !== undefined).toBe(isTriedAgain);
+  },
+);
 
 test('what the service finds in a photo comes with its draft', async () => {
   const { queue, service } = await testUploads();

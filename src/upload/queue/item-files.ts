@@ -1,4 +1,5 @@
 import { DownloadQueue } from '../../images/download-queue.ts';
+import { WorkerNotLoaded } from '../../platform/worker-calls.ts';
 import type { UploadContext } from './upload-context.ts';
 import type { UploadQueueItem } from './upload-item.ts';
 import { unreadableFile } from './upload-session.ts';
@@ -76,9 +77,12 @@ export class ItemFiles {
     const { idempotencyKey } = item.now;
     const key = `${side} ${idempotencyKey}`;
     const making = this.#making.get(key) ?? this.#makePreview(file, side);
-    // A failed promise stays in the map: a picture that can't be drawn isn't tried again.
     this.#making.set(key, making);
-    const picture = await making;
+    const picture = await making.catch((error: unknown) => {
+      // Other failures stay in the map: a picture that can't be drawn isn't tried again.
+      if (error instanceof WorkerNotLoaded) this.#making.delete(key);
+      throw error;
+    });
     this.#making.delete(key);
     if (item.now.idempotencyKey === idempotencyKey) keep(picture);
     return picture;

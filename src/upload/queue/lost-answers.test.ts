@@ -41,19 +41,32 @@ test.each([
   expect(service.drafts.size).toBe(0);
 });
 
-test('a photo of which nothing moves for 45 seconds is not sent again before the user has heard of it', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
-  const { phone, queue, service } = await testUploads();
-  service.trouble = (what) => (what === 'POST /api/upload-drafts' ? new Promise(() => {}) : undefined);
-  const [item] = queue.addPickedFiles(await queue.keepFiles([testPhoto('a.jpg')]));
-  await until(() => service.requests.includes('POST /api/upload-drafts'));
-  for (let second = 0; second < 50; second += 2) {
-    phone.advance(2_000);
-    await vi.advanceTimersByTimeAsync(2_000);
-  }
-  expect(item!.now).toMatchObject({ stage: 'failed', errorMessage: expect.stringContaining('没有进展') });
-  expect(service.requests.filter((what) => what === 'POST /api/upload-drafts')).toHaveLength(1);
-});
+test.each(['POST /api/upload-drafts', 'POST /api/upload'])(
+  'a line on which %s gets nowhere for 200 seconds costs no photo, and the user hears that it goes on',
+  async (stalled) => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
+    const { phone, queue, service } = await testUploads();
+    const [item] = queue.addPickedFiles(await queue.keepFiles([testPhoto('a.jpg')]));
+    queue.tags.toggleItemTag(item!, 11);
+    queue.requestSubmit(item!);
+    let isDead = true;
+    service.trouble = (what) => (isDead && what === stalled ? new Promise(() => {}) : undefined);
+    await until(() => service.requests.includes(stalled));
+    const pass = async (seconds: number) => {
+      for (let second = 0; second < seconds; second += 2) {
+        phone.advance(2_000);
+        await vi.advanceTimersByTimeAsync(2_000);
+      }
+    };
+    expect(queue.isStuck).toBe(false);
+    await pass(200);
+    expect([queue.isStuck, item!.now.errorMessage]).toEqual([true, '']);
+    isDead = false;
+    await pass(60);
+    await until(() => item!.now.stage === 'done');
+    expect([queue.isStuck, service.works.size, service.drafts.size]).toEqual([false, 1, 0]);
+  },
+);
 
 test.each([429, 500])(
   'a service that at first answers %i for what it has: the photo whose answer is lost then is there once',

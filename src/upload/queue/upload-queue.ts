@@ -91,6 +91,11 @@ export class UploadQueue {
     return this.#work.left;
   }
 
+  /** Nothing goes out, and the uploads wait for the network to answer again. */
+  get isStuck(): boolean {
+    return this.#work.session.isStuck.value;
+  }
+
   /**
    * Copies photos to where they stay readable. To be called straight after the picker has closed, before any
    * other wait: a phone may take them back. What it gives goes to `addPickedFiles`, or to `dropFiles`.

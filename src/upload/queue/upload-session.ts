@@ -1,3 +1,4 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
 import { ApiError } from '../../net/api-error.ts';
 import type { Session } from '../../net/session.ts';
 import type { TokenStore } from '../../net/token-store.ts';
@@ -9,7 +10,7 @@ import type { UploadQueueItem } from './upload-item.ts';
 type Phone = Pick<AppDependencies, 'lifecycle' | 'network'>;
 export type SessionKeeper = Pick<TokenStore, 'endReason' | 'session'>;
 
-/** Between retries, half a minute in all: in a tunnel a phone may still report a network. */
+/** Between retries: in a tunnel a phone may still report a network. */
 const pausesMs = [0, 1_500, 4_000, 10_000, 15_000];
 
 export const unreadableFile = () => new ApiError(0, 'file_unreadable', failureText('file_unreadable'));
@@ -28,9 +29,6 @@ export const isUnclear = (error: unknown): boolean =>
 export const isUnanswered = (error: unknown): boolean =>
   error instanceof ApiError && isUnclear(error) && (error.status === 0 || error.status > 500);
 
-/** Nothing of a file has moved for longer than all pauses together: the user has to hear of it. */
-const isStuck = (error: unknown): boolean => error instanceof ApiError && error.details.wasSent === false;
-
 /**
  * The time in which one account uploads from this window. Its requests are never sent for another account,
  * and their replies change nothing once it is over.
@@ -40,6 +38,9 @@ export class UploadSession {
   readonly #tokens: SessionKeeper;
   readonly #phone: Phone;
   #occasions = 0;
+  readonly #isStuck = signal(false);
+  /** The last try of a request got no answer, and nothing has moved since. It is tried again by itself. */
+  readonly isStuck: ReadonlySignal<boolean> = this.#isStuck;
   /** Options for each request: it fails in another session, and is cancelled with this one. */
   readonly scope: { readonly session: Session; readonly signal: AbortSignal };
 
@@ -78,7 +79,10 @@ export class UploadSession {
   transferOf(item: UploadQueueItem): TransferOptions {
     return {
       ...this.scope,
-      onProgress: (sent, total) => item.setProgress(total < 1 ? 0 : sent / total),
+      onProgress: (sent, total) => {
+        this.#isStuck.value = false;
+        item.setProgress(total < 1 ? 0 : sent / total);
+      },
       onBackupRoute: () => item.change({ usingBackupRoute: true }),
     };
   }
@@ -93,12 +97,14 @@ export class UploadSession {
       try {
         const answer = await request();
         this.scope.signal.throwIfAborted();
+        this.#isStuck.value = false;
         return answer;
       } catch (error) {
         this.expectChanges();
-        if (this.isOver || !asksAgainAfter(error)) throw error;
         const pauseMs = this.#isAwake ? pausesMs[failures++] : 0;
-        if (pauseMs === undefined || (this.#isAwake && isStuck(error))) throw error;
+        const goesOn = !this.isOver && asksAgainAfter(error) && pauseMs !== undefined;
+        this.#isStuck.value = goesOn;
+        if (!goesOn) throw error;
         await this.pause(pauseMs);
       }
     }

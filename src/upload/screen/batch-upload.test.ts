@@ -189,6 +189,18 @@ test.each(['file_damaged', 'file_type_unsupported', 'file_too_large', 'file_empt
   },
 );
 
+test('a photo that can not be stored withdraws all picked with it at once, also one still on its way', async () => {
+  const { open, page, queue, service } = await openPage({ picked: ['a.jpg', 'b.jpg'].map(photo) });
+  const refusal = { status: 400, json: { ok: false, code: 'bad_request', message: '不行。' } };
+  const answers = [new Promise<undefined>(() => {}), refusal];
+  service.trouble = (what) => (what === 'POST /api/upload-drafts' ? answers.shift() : undefined);
+  await settled('empty', page);
+  expect([queue.items.value, answers]).toEqual([[], []]);
+  expect(open).toHaveBeenLastCalledWith(expect.anything(), expect.anything(), {
+    testId: 'upload-stage-failed',
+  });
+});
+
 test('a page that opens without a tap offers unfinished uploads, with what was decided about them', async () => {
   const { page } = await openPage({
     canOpenPicker: false,

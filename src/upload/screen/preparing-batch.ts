@@ -1,7 +1,13 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import { waitUntil } from '../queue/batch.ts';
 import { gateCode } from '../queue/upload-failures.ts';
-import { isRefusedItem, type UploadQueueItem, wasSubmitted } from '../queue/upload-item.ts';
+import {
+  isRefusedItem,
+  type UploadItemFields,
+  type UploadQueueItem,
+  wasSubmitted,
+} from '../queue/upload-item.ts';
 import type { UploadQueue } from '../queue/upload-queue.ts';
 import { showStagingFailure } from './upload-dialogs.tsx';
 
@@ -23,6 +29,10 @@ function tellRefused(refused: readonly UploadQueueItem[]): string {
   });
   return lines.join('\n');
 }
+
+/** It withdraws all that were added with it, unlike one that is damaged or waits at a gate. */
+const isUnstored = (now: UploadItemFields) =>
+  now.stage === 'failed' && now.errorCode !== gateCode && !wasSubmitted(now) && !isRefusedItem(now);
 
 /** The pictures added last, until they are uploaded and have thumbnails. Further additions join them. */
 export class PreparingBatch {
@@ -59,6 +69,10 @@ export class PreparingBatch {
     return Math.floor(storingShare * (members.length > 0 ? sum / members.length : 1));
   });
 
+  get isStuck(): boolean {
+    return this.#queue.isStuck;
+  }
+
   /** Returns the pictures that were added; none if the page was closed meanwhile. */
   async prepare(added: readonly UploadQueueItem[], closed: AbortSignal): Promise<readonly UploadQueueItem[]> {
     const before = this.#queue.items.peek()[this.#queue.batch.orderOf(added[0]!) - 1];
@@ -68,16 +82,16 @@ export class PreparingBatch {
       if (!this.isRunning.peek()) this.#thumbnailsDone.value = 0;
       this.#items.value = [...this.#items.peek(), ...taken];
     });
-    await this.#queue.batch.waitWhileStaging(taken);
+    const { batch: queued } = this.#queue;
+    const findUnstored = () => taken.find((item) => queued.holds(item) && isUnstored(item.now));
+    await waitUntil(() => findUnstored() !== undefined || !queued.areAnyStaging(taken));
     if (closed.aborted) return [];
     // Only the upload shows which photos are damaged.
     const items = this.#withoutRefused(
       taken,
       added.filter((item) => !taken.includes(item)),
     );
-    const isUnstored = ({ now }: UploadQueueItem) =>
-      now.stage === 'failed' && now.errorCode !== gateCode && !wasSubmitted(now);
-    const failed = items.find((item) => this.#queue.batch.holds(item) && isUnstored(item));
+    const failed = findUnstored();
     if (failed) {
       this.#queue.removeItems(items);
       this.#end();

@@ -1,5 +1,6 @@
 import { OutlinedButton } from '../../ui/inputs/buttons.tsx';
 import { ProgressBar } from '../../ui/look/progress-bar.tsx';
+import { stuckText } from '../item/item-status.ts';
 import type { PreparingBatch } from './preparing-batch.ts';
 import css from './upload-progress-view.module.css';
 
@@ -23,7 +24,7 @@ export function UploadProgressView({ batch }: { readonly batch: PreparingBatch }
         <span data-testid="upload-stage-percent">{percent}%</span>
       </div>
       <ProgressBar share={percent / 100} label="上传进度" />
-      <p class={css.note}>{noteOf(hasThumbnailsLeft, isSaving)}</p>
+      <p class={css.note}>{noteOf(hasThumbnailsLeft, isSaving, batch.isStuck)}</p>
       {hasThumbnailsLeft && (
         <>
           <OutlinedButton label="跳过等待" testId="upload-stage-skip" onTap={() => batch.skipThumbnails()} />
@@ -34,7 +35,8 @@ export function UploadProgressView({ batch }: { readonly batch: PreparingBatch }
   );
 }
 
-function noteOf(hasThumbnailsLeft: boolean, isSaving: boolean): string {
+function noteOf(hasThumbnailsLeft: boolean, isSaving: boolean, isStuck: boolean): string {
   if (hasThumbnailsLeft) return '图片已全部上传，正在生成缩略图。';
+  if (isStuck) return stuckText;
   return isSaving ? '正在保存图片，请稍候……' : '完成后图片会自动显示，请不要关闭页面。';
 }

@@ -1,11 +1,14 @@
 import { useAppScope } from '../../../app-scope.ts';
+import { useLoadedState } from '../../../state/use-screen-state.ts';
 import { ToggleSwitch } from '../../../ui/inputs/switches.tsx';
 import { LanguageBox, SettingsRow, TagPickerModeTabs } from '../../../ui/pages/settings-rows.tsx';
+import { PhotoFolderState } from '../photo-folder-state.ts';
 import { languageNames, showLanguageSheet } from './language-sheet.tsx';
 import { type SettingsViewProps, SwitchSetting } from './view-parts.tsx';
 
 export function GeneralView({ page }: SettingsViewProps) {
-  const { lowDataMode, setLowDataMode } = useAppScope();
+  const { deps, lowDataMode, setLowDataMode } = useAppScope();
+  const folder = useLoadedState(() => new PhotoFolderState(deps.photoLibrary));
   const code = page.languageCode.value;
   const pickLanguage = async (current: string) => {
     const chosen = await showLanguageSheet(current);
@@ -28,6 +31,13 @@ export function GeneralView({ page }: SettingsViewProps) {
           />
         }
       />
+      {deps.photoLibrary.canChoose && (
+        <SettingsRow
+          title="从指定文件夹选图"
+          testId="set-photo-folder"
+          trailing={<ToggleSwitch value={folder.isChosen.value} onChange={(isOn) => void folder.use(isOn)} />}
+        />
+      )}
       <SettingsRow
         title="省流量"
         noDivider

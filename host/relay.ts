@@ -1,11 +1,12 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { pipeline, type Readable } from 'node:stream';
+import { buffer } from 'node:stream/consumers';
+import type { Changes, Way, WholeReply } from './changes.ts';
 import { appRequestHeaders, type PlainHeaders, passedReplyHeaders } from './headers.ts';
 import { cut, isReading, sendHead } from './listener.ts';
 import { readNamedOrigins } from './named-origins.ts';
 import type { OriginFinder } from './origin-finder.ts';
 import type { Destination, ServiceOrigins } from './service-origins.ts';
-import type { UploadCounts } from './upload-counts.ts';
 import { type Upstream, UpstreamFault } from './upstream.ts';
 
 const maxRedirects = 5;
@@ -25,35 +26,53 @@ export interface RelayOptions {
   readonly origins: ServiceOrigins;
   readonly finder: OriginFinder;
   readonly upstream: Upstream;
-  readonly uploads: UploadCounts;
+  readonly changes: Changes;
 }
 
 /** Passes a request of the app on to the service, `address` being what follows /client/relay/. */
 export async function relay(
-  { origins, finder, upstream, uploads }: RelayOptions,
+  options: RelayOptions,
   address: string,
   request: IncomingMessage,
   response: ServerResponse,
 ): Promise<void> {
-  const stopped = new AbortController();
-  response.on('close', () => stopped.abort());
-  const uploadId = request.headers['x-host-upload'];
-  const upload = uploadId ? uploads.begin(String(uploadId), () => stopped.abort()) : undefined;
+  const { origins, changes } = options;
+  const id = request.headers['x-host-upload'];
   try {
-    const asked = await readAsked(finder, address, request);
-    const send = (one: Asked) =>
-      upstream.send({ ...one, signal: stopped.signal, onBytesTaken: upload?.report });
-    const followsRedirects = request.headers['x-host-redirect'] !== 'manual';
-    const last = followsRedirects ? await follow(finder, asked, send) : { asked, reply: await send(asked) };
-    upload?.end();
-    await passOn(origins, last.asked, last.reply, response);
+    if (id) {
+      const send = async (way: Way) => readWhole(origins, await exchange(options, address, request, way));
+      const { status, headers, body } = await changes.reply(String(id), request, response, send);
+      response.writeHead(status, headers).end(body);
+    } else {
+      const stopped = new AbortController();
+      response.on('close', () => stopped.abort());
+      await passOn(origins, await exchange(options, address, request, stopped), response);
+    }
   } catch (error) {
     if (!(error instanceof UpstreamFault)) throw error;
     tellFault(response, error);
     request.resume();
-  } finally {
-    upload?.end();
   }
+}
+
+interface Exchange {
+  readonly asked: Asked;
+  readonly reply: IncomingMessage;
+}
+
+/** Resolves when the head of the reply is there. */
+async function exchange(
+  { finder, upstream }: RelayOptions,
+  address: string,
+  request: IncomingMessage,
+  { signal, onBytesTaken }: Way,
+): Promise<Exchange> {
+  const asked = await readAsked(finder, address, request);
+  // Only what is read comes to its end.
+  if (!asked.body) request.resume();
+  const send = (one: Asked) => upstream.send({ ...one, signal, onBytesTaken });
+  const followsRedirects = request.headers['x-host-redirect'] !== 'manual';
+  return followsRedirects ? follow(finder, asked, send) : { asked, reply: await send(asked) };
 }
 
 async function readAsked(finder: OriginFinder, address: string, request: IncomingMessage): Promise<Asked> {
@@ -82,7 +101,7 @@ async function follow(
   finder: OriginFinder,
   first: Asked,
   send: (asked: Asked) => Promise<IncomingMessage>,
-): Promise<{ asked: Asked; reply: IncomingMessage }> {
+): Promise<Exchange> {
   let asked = first;
   for (let hops = 0; ; hops++) {
     const reply = await send(asked);
@@ -116,31 +135,40 @@ async function redirected(finder: OriginFinder, asked: Asked, location: string):
  * Resolves when the whole reply has been passed on, or has broken off. Then the browser's connection breaks
  * off too.
  */
-function passOn(
-  origins: ServiceOrigins,
-  asked: Asked,
-  reply: IncomingMessage,
-  response: ServerResponse,
-): Promise<void> {
+function passOn(origins: ServiceOrigins, exchanged: Exchange, response: ServerResponse): Promise<void> {
+  const { status, headers } = headOf(exchanged.reply);
+  sendHead(response, status, headers);
+  return new Promise((resolve) => {
+    pipeline(bodyOf(origins, exchanged), response, (error) => {
+      if (error) cut(response);
+      resolve();
+    });
+  });
+}
+
+async function readWhole(origins: ServiceOrigins, exchanged: Exchange): Promise<WholeReply> {
+  try {
+    return { ...headOf(exchanged.reply), body: await buffer(bodyOf(origins, exchanged)) };
+  } catch (error) {
+    throw new UpstreamFault('socket', String(error));
+  }
+}
+
+function headOf(reply: IncomingMessage): Omit<WholeReply, 'body'> {
   const headers = passedReplyHeaders(reply.headers);
   // Relayed replies have the host's own origin. Opened as a page, they must not run scripts there.
   headers['content-security-policy'] = "default-src 'none'; sandbox";
   headers['x-content-type-options'] = 'nosniff';
-  let status = reply.statusCode ?? 502;
-  if (actedOnByBrowsers.has(status)) {
-    headers['x-host-status'] = String(status);
-    status = 200;
-  }
-  sendHead(response, status, headers);
+  const status = reply.statusCode ?? 502;
+  if (!actedOnByBrowsers.has(status)) return { status, headers };
+  headers['x-host-status'] = String(status);
+  return { status: 200, headers };
+}
+
+function bodyOf(origins: ServiceOrigins, { asked, reply }: Exchange): Readable {
   const reader = origins.isOwn(asked.destination) ? readNamedOrigins(origins, asked, reply) : undefined;
-  return new Promise((resolve) => {
-    const done = (error: unknown) => {
-      if (error) cut(response);
-      resolve();
-    };
-    if (reader) pipeline(reply, reader, response, done);
-    else pipeline(reply, response, done);
-  });
+  // An error of one ends the other, and whoever reads the body hears of it.
+  return reader ? pipeline(reply, reader, () => {}) : reply;
 }
 
 function tellFault(response: ServerResponse, fault: UpstreamFault): void {

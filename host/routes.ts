@@ -1,4 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import { Changes } from './changes.ts';
 import { ClientFiles } from './client-files.ts';
 import { Complaints } from './complaints.ts';
 import { admitApp } from './cross-origin.ts';
@@ -28,6 +29,7 @@ export function createRoutes(
   const files = typeof clientFolder === 'string' ? new ClientFiles(clientFolder) : clientFolder;
   const names = new KnownNames(options.tls?.cert);
   const uploads = new UploadCounts();
+  const changes = new Changes(uploads);
   const finder = new OriginFinder(origins, upstream);
   const complaints = new Complaints();
   const pages = new WebPages(origins, upstream);
@@ -57,7 +59,7 @@ export function createRoutes(
     if (area) {
       if (!admitApp(here, request, response)) return;
       if (area === 'uploads') uploads.watch(rest, response);
-      else await relay({ origins, finder, upstream, uploads }, rest, request, response);
+      else await relay({ origins, finder, upstream, changes }, rest, request, response);
     } else if (isApiName(here.hostname)) {
       refuse(response, 404, 'Not found');
     } else if (path === '/client/web/clear-cookies' && request.method === 'POST') {

@@ -29,6 +29,8 @@ interface PhoneOptions {
   readonly as?: 'new' | 'login' | 'guest' | 'demo' | 'known';
   readonly account?: string;
   readonly path?: string;
+  /** Where it reaches the app, when that isn't the host itself. */
+  readonly address?: string;
   readonly width?: number;
   /** A folder for what the phone keeps: the app can be closed and opened again. */
   readonly folder?: string;
@@ -116,7 +118,7 @@ export async function startTavlo(options: TavloOptions = {}) {
     failOnErrors(context, page);
     // Every tap waits until the shield has gone: Playwright would scroll the page to get past it.
     await page.addLocatorHandler(shieldOf(page), async () => {});
-    const start = host.address + (phone.path ?? '');
+    const start = (phone.address ?? host.address) + (phone.path ?? '');
     if ((phone.as ?? 'demo') === 'demo') await startSignedIn(page, start, phone.account);
     else await page.goto(start);
     await enter(page, phone);

@@ -30,11 +30,12 @@ export class HostHttpClient implements HttpClient {
     const { signal, body } = request;
     signal?.throwIfAborted();
     const size = body instanceof Blob ? body.size : (body?.byteLength ?? 0);
-    const upload = request.onBytesTaken || size > largeBody ? randomId() : undefined;
+    const id = /^(GET|HEAD)$/.test(request.method) ? undefined : randomId();
+    const upload = request.onBytesTaken || size > largeBody ? id : undefined;
     // Outside the `try`: an invalid method or header is a bug of the caller, not a network failure.
     const outgoing = new Request(this.#addresses.relayed(request.url, upload), {
       method: request.method,
-      headers: this.#headers(request, upload),
+      headers: this.#headers(request, id),
       body,
       signal,
       keepalive: request.keepalive,
@@ -57,12 +58,13 @@ export class HostHttpClient implements HttpClient {
     }
   }
 
-  #headers(request: HttpRequest, upload: string | undefined): Headers {
+  #headers(request: HttpRequest, id: string | undefined): Headers {
     const headers = new Headers(request.headers);
     // A page may not set its user agent: the host does.
     headers.set('x-host-user-agent', headers.get('user-agent') ?? this.defaultUserAgent);
     headers.delete('user-agent');
-    if (upload) headers.set('x-host-upload', upload);
+    // Browsers send a request again by themselves when its connection breaks off: by this the host knows it.
+    if (id) headers.set('x-host-upload', id);
     if (request.followsRedirects === false) headers.set('x-host-redirect', 'manual');
     return headers;
   }

@@ -1,0 +1,95 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { PlainHeaders } from './headers.ts';
+import type { UploadCounts } from './upload-counts.ts';
+import { UpstreamFault } from './upstream.ts';
+
+/** A reply with its whole body, as the browser gets it. */
+export interface WholeReply {
+  readonly status: number;
+  readonly headers: PlainHeaders;
+  readonly body: Buffer;
+}
+
+/** What a request to the service needs beside itself. */
+export interface Way {
+  /** Ends the request. */
+  readonly signal: AbortSignal;
+  readonly onBytesTaken?: (taken: number) => void;
+}
+
+interface Change {
+  /** `undefined` once it isn't to be had any more. */
+  reply: Promise<WholeReply> | undefined;
+  /** Where the browser waits for it. */
+  waiting?: ServerResponse | undefined;
+  /** To be called when the browser has gone. */
+  readonly leave: () => void;
+}
+
+/** A browser that has lost its connection comes again within this time. If it doesn't, the user has given up. */
+const comesAgainMs = 1000;
+/** How long replies are kept, and how large they may be. */
+const keptMs = 10_000;
+const largestKept = 256 * 1024;
+
+/**
+ * The requests that change something, by the ids that the app gives them. When a connection closes before the
+ * reply begins, browsers send the request again by themselves, and the app never hears of it: the repeated one
+ * gets the reply of the first.
+ */
+export class Changes {
+  readonly #known = new Map<string, Change>();
+  readonly #uploads: UploadCounts;
+
+  constructor(uploads: UploadCounts) {
+    this.#uploads = uploads;
+  }
+
+  /** `send` passes the request on to the service. */
+  async reply(
+    id: string,
+    request: IncomingMessage,
+    response: ServerResponse,
+    send: (way: Way) => Promise<WholeReply>,
+  ): Promise<WholeReply> {
+    const earlier = this.#known.get(id);
+    if (earlier) request.resume();
+    const change = earlier ?? this.#begin(id, request, send);
+    if (!change.reply) throw new UpstreamFault('socket', 'the reply was lost');
+    change.waiting = response;
+    response.on('close', () => {
+      if (change.waiting !== response) return;
+      change.waiting = undefined;
+      change.leave();
+    });
+    return change.reply;
+  }
+
+  #begin(id: string, request: IncomingMessage, send: (way: Way) => Promise<WholeReply>): Change {
+    const stopped = new AbortController();
+    let keepMs = keptMs;
+    const leave = () => {
+      if (request.readableEnded) {
+        setTimeout(() => change.waiting ?? stopped.abort(), comesAgainMs).unref();
+      } else {
+        // With half a request the service does nothing. If the browser comes again, it brings the whole.
+        keepMs = 0;
+        stopped.abort();
+      }
+    };
+    const upload = this.#uploads.begin(id, leave);
+    const reply = send({ signal: stopped.signal, onBytesTaken: upload.report });
+    const change: Change = { reply, leave };
+    this.#known.set(id, change);
+    const end = (size: number) => {
+      upload.end();
+      if (size > largestKept) change.reply = undefined;
+      setTimeout(() => this.#known.delete(id), keepMs).unref();
+    };
+    reply.then(
+      ({ body }) => end(body.length),
+      () => end(0),
+    );
+    return change;
+  }
+}

@@ -151,10 +151,14 @@ test('what an earlier upload of the same photo has left is not taken for the los
   expect(item!.now.draftId).not.toBe(former!.now.draftId);
 });
 
-test('nothing fails because the network comes and goes: it waits', async () => {
+test.each([
+  ['all requests', ''],
+  ['files alone', 'POST'],
+])('nothing fails because the network comes and goes, which cuts off %s: it waits', async (_, lost) => {
   const { queue, service, phone } = await testUploads();
   let tunnels = 8;
-  service.trouble = () => {
+  service.trouble = (what) => {
+    if (!what.startsWith(lost)) return undefined;
     phone.isOnline = tunnels === 0;
     return phone.isOnline ? undefined : 'cut';
   };

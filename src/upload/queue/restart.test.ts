@@ -400,13 +400,19 @@ test('a place that was removed stays so when the answer to the new draft came to
   expect(resumed!.now).toMatchObject({ draftId: 'd2', place: undefined });
 });
 
-test('a removed picture stays removed, though its deletion did not arrive', async () => {
+test.each([
+  ['its deletion did not arrive', 'DELETE'],
+  ['there was no network', ''],
+])('a removed picture stays removed, though %s', async (_, lost) => {
   const run = await testUploads();
   const [first] = await addPhotos(run.queue, 'a.jpg', 'b.jpg');
-  run.service.trouble = (what) => (what.startsWith('DELETE') ? 'cut' : undefined);
+  run.service.requests.length = 0;
+  const cut = (start: string) => (what: string) => (what.startsWith(start) ? 'cut' : undefined);
+  run.service.trouble = cut(lost);
   run.queue.removeItem(first!);
-  await until(() => run.service.requests.some((what) => what.startsWith('DELETE')));
+  await until(() => run.service.requests.some((what) => what.startsWith(lost)));
   const next = await restart(run);
+  next.service.trouble = cut('DELETE');
   expect(namesOf(await resume(next))).toEqual(['b.jpg']);
   next.service.trouble = () => undefined;
   await restart(next).then(resume);

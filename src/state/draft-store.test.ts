@@ -5,6 +5,7 @@ import {
   dropDraftsOfOthers,
   lastPlaceKey,
   MiniAppDraftStore,
+  newFormId,
   readLeftDrafts,
 } from './draft-store.ts';
 
@@ -29,6 +30,16 @@ test('a burst of changes writes once, with the last one', async () => {
   await vi.advanceTimersByTimeAsync(400);
   expect(write).toHaveBeenCalledTimes(1);
   expect(await storedDrafts(phone.deps, 'v1')).toEqual([{ title: 'abc' }]);
+});
+
+test('the drafts of a record are not those of one whose id begins alike', async () => {
+  const phone = new TestPhone();
+  for (const id of [7, newFormId(phone.deps, 7), 71, newFormId(phone.deps, 71)]) {
+    const drafts = new MiniAppDraftStore(phone.deps, 'booking', id);
+    drafts.saveSoon({ id });
+    await drafts.flush();
+  }
+  expect(await storedDrafts(phone.deps)).toEqual([{ id: expect.stringContaining('7~') }, { id: 7 }]);
 });
 
 test('closing the form or leaving the app writes what still waits', async () => {

@@ -24,41 +24,44 @@ export function SelectionBar({ state }: { state: AvailabilityPageState }) {
           onTap={() => selection.clearSelection()}
         />
       </div>
-      {/* biome-ignore lint/a11y/useSemanticElements: the chips take their colours from the states. */}
-      <div class={css.states} role="group" aria-label="状态">
-        {choices.map(([value, { label, colour }]) => (
-          <button
-            key={value}
-            type="button"
-            class={`${css.state} ${value === 0 ? css.none : ''}`}
-            style={{ '--state': colour }}
-            aria-pressed={value === chosen}
-            data-testid={`av-state-${value}`}
-            onClick={() => selection.pickState(value)}
-          >
-            {label}
-          </button>
-        ))}
+      {/* While days get their mark nothing can be typed: it would seem to be part of it. */}
+      <div class={css.fields} inert={selection.busy.value}>
+        {/* biome-ignore lint/a11y/useSemanticElements: the chips take their colours from the states. */}
+        <div class={css.states} role="group" aria-label="状态">
+          {choices.map(([value, { label, colour }]) => (
+            <button
+              key={value}
+              type="button"
+              class={`${css.state} ${value === 0 ? css.none : ''}`}
+              style={{ '--state': colour }}
+              aria-pressed={value === chosen}
+              data-testid={`av-state-${value}`}
+              onClick={() => selection.pickState(value)}
+            >
+              {label}
+            </button>
+          ))}
+        </div>
+        {chosen !== 0 && (
+          <>
+            <AppTextInput
+              value={selection.city}
+              hint="城市（选填）"
+              label="城市"
+              maxLength={limits.city}
+              testId="av-city"
+            />
+            <Cities cities={cities} onPick={(city) => selection.pickCity(city)} />
+            <AppTextInput
+              value={selection.note}
+              hint="备注，如：上午可约（20 字内）"
+              label="备注"
+              maxLength={limits.note}
+              testId="av-note"
+            />
+          </>
+        )}
       </div>
-      {chosen !== 0 && (
-        <>
-          <AppTextInput
-            value={selection.city}
-            hint="城市（选填）"
-            label="城市"
-            maxLength={limits.city}
-            testId="av-city"
-          />
-          <Cities cities={cities} onPick={(city) => selection.pickCity(city)} />
-          <AppTextInput
-            value={selection.note}
-            hint="备注，如：上午可约（20 字内）"
-            label="备注"
-            maxLength={limits.note}
-            testId="av-note"
-          />
-        </>
-      )}
       <InlineMessageBox message={selection.errorText.value} testId="av-error" />
       <ActionPillButton
         label="应用到所选日期"

@@ -138,6 +138,15 @@ test('the selected day stays only while the month draws it', async () => {
   expect(state.anchorDay.value).toBe('2026-07-05');
 });
 
+test('a new entry begins at the half hour that was tapped, but not from a view without hours', async () => {
+  const { state } = await openCalendar();
+  state.setViewMode('day');
+  state.pickSlot('2026-05-01', '14:30');
+  expect(state.newEntryTime).toBe('14:30');
+  state.setViewMode('month');
+  expect(state.newEntryTime).toBe('');
+});
+
 test('the list grows by windows, loads again as a whole, and a failure leaves it', async () => {
   let fails = false;
   const { state, ranges } = await openCalendar({

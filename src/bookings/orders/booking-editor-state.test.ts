@@ -681,6 +681,21 @@ test.each([7, undefined])('two windows keep their words apart (order %j)', async
   expect([next.form.all.value.note, next.offersDraft]).toEqual(['带伞', false]);
 });
 
+test('words that another window still types are not discarded with what it had typed before', async () => {
+  const { open } = await openLedger();
+  const typing = await open();
+  typing.form.change('note', '带伞');
+  await vi.advanceTimersByTimeAsync(500);
+  const other = await open();
+  typing.form.change('note', '带两把伞');
+  await vi.advanceTimersByTimeAsync(500);
+  other.discardDraft();
+  // The app is ended: nothing more is written.
+  const next = await open();
+  next.restoreDraft();
+  expect(next.form.all.value.note).toBe('带两把伞');
+});
+
 test.each(['one', 'other'])(
   'a new order that stands in two windows becomes one, with the words of both; saved first in the %s',
   async (isFirst) => {

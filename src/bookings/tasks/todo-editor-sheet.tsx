@@ -150,17 +150,26 @@ function TodoEditorSheet({ create, close }: TodoEditorSheetProps) {
           <ActionPillButton
             label="删除"
             danger
+            compact
             testId="bk-todo-delete"
             onTap={busy ? undefined : () => void remove()}
           />
         )}
         <ActionPillButton
           label="取消"
+          compact
           testId="bk-todo-cancel"
           // A save under way can't be cancelled: going back asks whether to leave.
           onTap={() => (busy ? void layers.back() : close(false))}
         />
-        <ActionPillButton label="保存" primary busy={busy} testId="bk-todo-save" onTap={() => void save()} />
+        <ActionPillButton
+          label="保存"
+          primary
+          compact
+          busy={busy}
+          testId="bk-todo-save"
+          onTap={() => void save()}
+        />
       </ChipWrap>
       <div class={css.notice}>
         <NoticeBanner message="待办只是给自己的提醒，会出现在“我的任务”和日历里。" />

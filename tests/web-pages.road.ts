@@ -25,6 +25,8 @@ test('the service has its pages inside the app: signed in, with its pictures, fi
   expect(saved.suggestedFilename()).toBe('202609180009.jpg');
   await page.getByText('已保存到相册').waitFor();
   const again = page.waitForRequest((request) => request.url().endsWith('/artwork/202609180009'));
+  // The tap has scrolled to its button.
+  await web.locator('html').evaluate((root) => root.scrollTo(0, 0));
   await pullDown(page, 120);
   await again;
   await web.getByText('月下持剑').waitFor();

@@ -48,8 +48,10 @@ export function HomePage({ tools }: HomePageProps) {
           <HomeSearchField value={state.searchText} onSubmit={search} />
         </div>
         <LoadFailure state={state} />
-        <HighlightCarousel state={state.highlights} />
-        <ToolBanners tools={tools.value} />
+        <div class={css.first}>
+          <HighlightCarousel state={state.highlights} />
+          <ToolBanners tools={tools.value} />
+        </div>
         <Sections state={state.sections} />
         <Feed state={state} scroller={scroller} />
       </ScrollArea>
@@ -94,10 +96,10 @@ function Sections({ state }: { state: SectionsState }) {
       </div>
       <CreatorInvitation />
       {articles.length > 0 && (
-        <>
+        <div class={css.texts}>
           <SectionHeader title="本周热点" action="全部文章" onAction={() => openRoute('/articles')} />
           <ArticlesBlock articles={articles} />
-        </>
+        </div>
       )}
     </>
   );

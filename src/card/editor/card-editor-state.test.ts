@@ -43,6 +43,14 @@ test('a pause in typing sends one request with all settings, and the head with i
   expect(editor.status.value).toBe('saved');
 });
 
+test('what was typed and taken back needs no saving', async () => {
+  const { open, saves } = await openService();
+  const editor = await open();
+  for (const title of ['你好吗', '你好']) editor.queueBlockChange(1, { config: { title } });
+  await vi.advanceTimersByTimeAsync(700);
+  expect([saves, editor.status.value]).toEqual([[], 'saved']);
+});
+
 test('words typed while saves fail and the page is left all arrive, or are offered the next time', async () => {
   const { open, faults, config, drafts } = await openService();
   const editor = await open();

@@ -1,6 +1,6 @@
-import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
+import { batch, computed, effect, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import { ApiError, fateOf } from '../../net/api-error.ts';
+import { ApiError } from '../../net/api-error.ts';
 import type { Session } from '../../net/session.ts';
 import { isSameValue } from '../../state/merge-rows.ts';
 import { generalFailure } from '../../state/page-state.ts';
@@ -18,20 +18,11 @@ import { CreatorApi } from './creator-api.ts';
 import { LooksDraft } from './design/looks-draft.ts';
 import { type CardEditorData, EditorCardBlock, fetchEditorData } from './editor-data.ts';
 import { keepEqual } from './keep-equal.ts';
+import { blocksSince, type Once, OnlyOnce } from './only-once.ts';
 
 export const editorPath = '/creator/edit';
 
 export type CardEditorApp = Pick<AppScope, 'api' | 'deps' | 'handleApiErrorWithRecovery' | 'session'>;
-
-/** For what must be done only once, such as adding a picture. */
-export interface Once<T> {
-  /** Until its result is on the screen, another tap on the same means this one. */
-  readonly what: string;
-  /** Gives the action's value if the card tells that it is done. `shown`: the card as it was at the tap. */
-  readonly find: (now: CardEditorData, shown: CardEditorData) => T | undefined;
-  /** For what the card doesn't tell: reads anew where `find` looks. */
-  readonly look?: () => Promise<void>;
-}
 
 export interface ActionOptions<T> {
   /** The message after the action has succeeded. */
@@ -85,8 +76,7 @@ export class CardEditorState extends ScreenState {
   #styleCode: string;
   /** What is shown of the card is older than what was saved. */
   #isStale = false;
-  /** What was asked for last, and isn't on the screen yet. */
-  #asked: { readonly what: string; readonly shown: CardEditorData } | undefined;
+  readonly #onlyOnce: OnlyOnce;
   readonly #session: Session;
 
   constructor(app: CardEditorApp, styleCode = '') {
@@ -94,14 +84,14 @@ export class CardEditorState extends ScreenState {
     this.#app = app;
     this.#styleCode = styleCode;
     this.saves = cardSavesOf(app);
-    this.status = computed(() => this.saves.state.value);
+    this.#onlyOnce = new OnlyOnce(this.saves);
+    this.status = this.saves.state;
     this.#session = app.api.tokens.session;
     this.api = new CreatorApi(app.api, { session: this.#session });
     this.#cardApi = new CreatorCardApi(app.api);
     const afterRound = (outcome: SaveOutcome) => this.#afterRound(outcome);
     this.saves.onRound.add(afterRound);
-    // Whoever leaves the app may close it: the last words don't wait for a reload.
-    this.register(app.deps.lifecycle.onPaused(() => this.#breakOffLoad()));
+    this.register(effect(() => this.#breakOffLoad()));
     this.register(() => {
       this.saves.onRound.delete(afterRound);
       // The editor closes: changes that still wait are sent now.
@@ -130,9 +120,9 @@ export class CardEditorState extends ScreenState {
     if (this.data.peek() && this.saves.state.peek() !== 'saving') await this.reload();
   }
 
-  /** The return to the app loads the card again. */
+  /** Typed words don't wait for a reload, which would bring the card as it was before them. It follows their round. */
   #breakOffLoad(): void {
-    if (this.data.peek()) void this.newest('card', async () => undefined);
+    if (this.status.value === 'saving' && this.data.peek()) void this.newest('card', async () => undefined);
   }
 
   /** `false` when loading failed. */
@@ -266,7 +256,7 @@ export class CardEditorState extends ScreenState {
     for (const id of this.saves.lostBlocks) await this.copyBlock(this.blockById(id));
   }
 
-  /** The same of the card's head: its texts, tags, alignment and avatar. */
+  /** The card's head as the user has left it: its texts, tags, alignment and avatar. */
   get header(): JsonObject {
     return this.saves.part('header').record.value;
   }
@@ -303,7 +293,7 @@ export class CardEditorState extends ScreenState {
     options: ActionOptions<T> = {},
   ): Promise<{ readonly value: T } | undefined> {
     const { success, needsAllSaved = false, lateFailure } = options;
-    const send = this.#prepare(() => action(this.api), options);
+    const send = this.#onlyOnce.prepare(() => action(this.api), options);
     try {
       const value = await this.saves.act(async (outcome) => {
         this.#isStale ||= outcome.isChanged;
@@ -311,7 +301,7 @@ export class CardEditorState extends ScreenState {
         const waits = outcome.errors.find(({ fate }) => fate !== 'refused');
         if (needsAllSaved && waits) throw waits;
         const done = await send();
-        if (this.isShown && (await this.#load())) this.#asked = undefined;
+        if (this.isShown && (await this.#load())) this.#onlyOnce.forget();
         return done;
       });
       if (success && (this.isShown || (lateFailure && !this.#session.over.aborted)))
@@ -327,44 +317,4 @@ export class CardEditorState extends ScreenState {
       return undefined;
     }
   }
-
-  /**
-   * Call it at the tap, for what the user sees then. When the same was asked for before, and isn't on the screen yet, it
-   * may have been done: the card is read first. Otherwise it is read only after a lost answer.
-   */
-  #prepare<T>(send: () => Promise<T>, { once, onDone }: ActionOptions<T>): () => Promise<T> {
-    const { saves } = this;
-    const asked = this.#asked;
-    let shown = saves.data.peek()!;
-    const isAgain = once && asked?.what === once.what && once.find(shown, asked.shown) === undefined;
-    if (isAgain) shown = asked!.shown;
-    this.#asked = once && { what: once.what, shown };
-    const find = () => once?.find(saves.data.peek()!, shown);
-    const look = async () => {
-      await (once?.look?.() ?? saves.look());
-      return find();
-    };
-    return async () => {
-      if (saves.isUnclear) await saves.look();
-      const done = isAgain ? (find() ?? (await look())) : undefined;
-      if (done !== undefined) return done;
-      try {
-        const value = await send();
-        onDone?.();
-        return value;
-      } catch (error) {
-        if (!once || fateOf(error) !== 'unknown') throw error;
-        if (onDone) saves.noteUnclear((now) => once.find(now, shown) !== undefined && onDone());
-        const lost = await look();
-        if (lost === undefined) throw error;
-        return lost;
-      } finally {
-        tellCardChanged();
-      }
-    };
-  }
 }
-
-/** The blocks that were not there when the card was `shown`. */
-export const blocksSince = (shown: CardEditorData, now: CardEditorData): readonly EditorCardBlock[] =>
-  now.blocks.filter(({ id }) => !shown.blockById(id));

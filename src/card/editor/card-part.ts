@@ -47,6 +47,12 @@ export class CardPart {
   readonly isOffered: ReadonlySignal<boolean> = computed(
     () => this.isLost.value || isUnsaved(this.#left.value),
   );
+  /** All that the service may not have, with the rest of the record: a new block may need it. */
+  readonly draft: ReadonlySignal<JsonObject | undefined> = computed(() => {
+    const edit = layOver(this.#typed.value, this.#left.value);
+    const told = settingsOf(this.#told.value);
+    return isUnsaved(edit) ? { ...layOver(edit, { base: told, words: told }) } : undefined;
+  });
 
   constructor(id: PartId) {
     this.id = id;
@@ -170,13 +176,6 @@ export class CardPart {
   discard(): void {
     this.#left.value = nothing;
     if (this.#isDeleted.peek()) this.#typed.value = nothing;
-  }
-
-  /** All that the service may not have, with the rest of the record: a new block may need it. */
-  get draft(): JsonObject | undefined {
-    const edit = layOver(this.#typed.value, this.#left.value);
-    const told = settingsOf(this.#told.value);
-    return isUnsaved(edit) ? { ...layOver(edit, { base: told, words: told }) } : undefined;
   }
 
   /** Takes a stored draft. Newer ones come first. */

@@ -30,10 +30,15 @@ export function splitCardPagePatch({ headline, bio, ...header }: JsonObject): Js
 }
 
 /**
- * Saves what is typed into the own card after each pause in typing, one part after another. It outlives the editor:
- * what was typed last goes out after that has closed, or is kept on the phone and offered the next time.
- *
- * Whatever reads or changes the card takes its turn here. So each reply knows of all that was saved before it.
+ * Saves what is typed into the own card, without a button, and outlives the editor. `CardPart` holds the words; here is
+ * when they go out:
+ * 1. `change` shows them at once, keeps them on the phone, and waits for a pause in typing.
+ * 2. `act` sends all parts that wait, one after another, and then whatever else the user asks for. Whoever reads or
+ *    changes the card waits for their turn: so each reply knows of all that was saved before it.
+ * 3. Another phone may have changed a list, and after a lost answer nobody knows what has arrived: then the card is
+ *    read first, and `take` lays the typed words over it.
+ * 4. What fails is sent with the next words, or once there is a network again. When the editor is opened before that,
+ *    it is offered.
  */
 export class CardSaves {
   readonly #api: CreatorApi;
@@ -99,7 +104,9 @@ export class CardSaves {
   }
 
   change(id: PartId, values: JsonObject, { isImmediate = false } = {}): void {
-    this.part(id).change(values);
+    const part = this.part(id);
+    if (this.#isOver(part)) return;
+    part.change(values);
     this.#sendIn(isImmediate ? 0 : pauseMs);
   }
 
@@ -119,10 +126,14 @@ export class CardSaves {
       for (const part of this.#parts.peek()) {
         if (typeof part.id !== 'number') continue;
         part.take(data.blockById(part.id)?.json);
-        // No new block can be made of it.
-        if (part.isDeleted.peek() && (!part.type || data.catalog.noCopy.has(part.type))) part.forget();
+        if (this.#isOver(part)) part.forget();
       }
     });
+  }
+
+  /** Another phone has deleted the block, and no new one can be made of it. */
+  #isOver({ isDeleted, type }: CardPart): boolean {
+    return isDeleted.peek() && (type === '' || this.#data.peek()!.catalog.noCopy.has(type));
   }
 
   /** Reads what was done to the card elsewhere. Only for whoever has their turn. */
@@ -158,7 +169,8 @@ export class CardSaves {
 
   /** Sends all that waits, what failed before included. */
   flush(): Promise<SaveOutcome> {
-    return this.act(async (outcome) => outcome);
+    this.#stopTimer();
+    return this.#isUnsaved.peek() ? this.act(async (outcome) => outcome) : this.inTurn(() => this.#sendAll());
   }
 
   async #sendByItself(): Promise<void> {
@@ -282,7 +294,7 @@ export class CardSaves {
 
   /** The phone keeps everything that the service may not have. */
   #keepDraft(): void {
-    const drafts = this.#parts.value.flatMap(({ id, draft }) => (draft ? [[id, draft]] : []));
+    const drafts = this.#parts.value.flatMap(({ id, draft }) => (draft.value ? [[id, draft.value]] : []));
     if (drafts.length > 0) this.#draft.saveSoon(Object.fromEntries(drafts));
     else void this.#draft.clear();
   }

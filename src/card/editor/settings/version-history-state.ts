@@ -7,8 +7,9 @@ import {
   jsonIntOrNull,
   textOrEmpty,
 } from '../../../values/json.ts';
-import type { ActionOptions, CardEditorState, Once } from '../card-editor-state.ts';
+import type { ActionOptions, CardEditorState } from '../card-editor-state.ts';
 import type { CreatorApi } from '../creator-api.ts';
+import type { Once } from '../only-once.ts';
 
 /** A stored state of the card. */
 export interface CardVersion {

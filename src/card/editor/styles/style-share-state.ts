@@ -14,8 +14,9 @@ import {
   jsonIntOrNull,
   textOrEmpty,
 } from '../../../values/json.ts';
-import type { ActionOptions, CardEditorState, Once } from '../card-editor-state.ts';
+import type { ActionOptions, CardEditorState } from '../card-editor-state.ts';
 import type { CreatorApi, StyleMode } from '../creator-api.ts';
+import type { Once } from '../only-once.ts';
 
 export type StyleTab = 'presets' | 'import' | 'export';
 

@@ -103,10 +103,6 @@ export class CardPart {
     this.#changeAll(() => nothing);
   }
 
-  forgetRefused(): void {
-    this.#refused.value = nothing;
-  }
-
   /** The user has deleted a picture: words at the others stay with them, also before the card has loaded again. */
   dropPicture(isIt: RowTest): void {
     const key = 'config.images';

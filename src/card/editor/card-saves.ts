@@ -276,10 +276,6 @@ export class CardSaves {
     this.#each((part) => part.discard());
   }
 
-  forgetRefused(): void {
-    this.#each((part) => part.forgetRefused());
-  }
-
   /** Blocks that another phone has deleted, with words that it doesn't have. */
   get lostBlocks(): readonly number[] {
     const lost = this.#parts.peek().filter(({ isLost }) => isLost.peek());

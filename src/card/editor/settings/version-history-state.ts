@@ -80,7 +80,6 @@ export class VersionHistoryState extends PageState<Versions> {
     const shown = this.#items.find(({ isCurrent }) => isCurrent)?.id;
     const restore = async (api: CreatorApi) => {
       message = await api.restoreVersion(id);
-      this.#editor.saves.forgetRefused();
     };
     // Restoring makes another version the current one.
     await this.#change(restore, {

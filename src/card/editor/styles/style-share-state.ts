@@ -278,12 +278,7 @@ export class StyleShareState extends PageState<Styles> {
     action: (api: CreatorApi) => Promise<T>,
     options?: Pick<ActionOptions<T>, 'success' | 'once' | 'lateFailure'>,
   ) {
-    const replace = async (api: CreatorApi) => {
-      const reply = await action(api);
-      this.#editor.saves.forgetRefused();
-      return reply;
-    };
-    return this.#editor.runAction(replace, { ...options, needsAllSaved: true });
+    return this.#editor.runAction(action, { ...options, needsAllSaved: true });
   }
 }
 

@@ -11,8 +11,8 @@ import { orderWith } from './block-order.ts';
 import { selectionKey, uploadFilesOf } from './blocks/upload-files.ts';
 import type { CardEditorState } from './card-editor-state.ts';
 import type { CreatorApi, PictureReply } from './creator-api.ts';
-import { addedOnce } from './doubts.ts';
 import { CardEditorData } from './editor-data.ts';
+import { blocksSince, type Once } from './only-once.ts';
 import { PlatformPickerSheet } from './pickers/platform-picker-sheet.tsx';
 import { StatementTemplateList } from './pickers/statement-template-list.tsx';
 import { AddBlockSheet } from './sheets/add-block-sheet.tsx';
@@ -153,20 +153,17 @@ export class CardEditorActions {
     if (!picked || !this.#state.isShown) return undefined;
     const { files, imageIds } = picked;
     const [imageId] = imageIds;
-    const once = addedOnce(
-      this.#state.data.peek()!,
-      type,
-      selectionKey(picked),
-      ({ id: blockId, reviewStatus }): PictureReply => ({
-        blockId,
-        isReviewPending: reviewStatus === 'pending',
-        message: '',
-      }),
-    );
     const send = async (api: CreatorApi) =>
       imageId
         ? api.createBlockFromImage(type, imageId)
         : api.uploadImageBlock(type, (await uploadFilesOf(files, 'image'))[0]);
+    const once: Once<PictureReply> = {
+      what: `add ${type} ${selectionKey(picked)}`,
+      find: (now, shown) => {
+        const added = blocksSince(shown, now).findLast((block) => block.type === type);
+        return added && { blockId: added.id, isReviewPending: added.reviewStatus === 'pending', message: '' };
+      },
+    };
     const done = await this.#whileAdding(() => this.#state.runAction(send, { once }));
     if (done?.value.isReviewPending && this.#state.isShown) {
       showSnackMessage('图片已提交审核，通过前只有你能看到');

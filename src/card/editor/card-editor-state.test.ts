@@ -6,7 +6,7 @@ import { asJsonMapList } from '../../values/json.ts';
 import { onCardChanged } from '../service/card-news.ts';
 import { BlockEditorState } from './blocks/block-editor-state.ts';
 import type { CardEditorState } from './card-editor-state.ts';
-import { doneOnce } from './doubts.ts';
+import type { CardEditorData } from './editor-data.ts';
 import { openService } from './test-card.ts';
 
 const said = vi.hoisted(() => [] as string[]);
@@ -41,6 +41,14 @@ test('a pause in typing sends one request with all settings, and the head with i
   ]);
   expect(loads()).toHaveLength(before + 1);
   expect(editor.status.value).toBe('saved');
+});
+
+test('what was typed and taken back needs no saving', async () => {
+  const { open, saves } = await openService();
+  const editor = await open();
+  for (const title of ['你好吗', '你好']) editor.queueBlockChange(1, { config: { title } });
+  await vi.advanceTimersByTimeAsync(700);
+  expect([saves, editor.status.value]).toEqual([[], 'saved']);
 });
 
 test('words typed while saves fail and the page is left all arrive, or are offered the next time', async () => {
@@ -220,7 +228,6 @@ test('a refused change goes with its reason, one for members asks once; a lost s
 test('an open form keeps what was typed, while others change the card', async () => {
   const { open, config, blocks } = await openService();
   const editor = await open();
-  const release = editor.saves.hold(2);
   const rows = () => asJsonMapList(editor.blockById(2)?.config.items);
   editor.queueBlockChange(2, { config: { items: [...rows(), { title: '双人 ', price: '' }] } });
   await vi.advanceTimersByTimeAsync(700);
@@ -232,7 +239,6 @@ test('an open form keeps what was typed, while others change the card', async ()
   await editor.refresh();
   editor.queueBlockChange(2, { config: { items: [rows()[0], { ...rows()[1], price: '500' }] } });
   await vi.advanceTimersByTimeAsync(700);
-  release();
   await editor.reload();
   expect([rows(), config(2).items]).toEqual(
     Array(2).fill([
@@ -249,7 +255,7 @@ test('an action waits for the words before it, and the next words for the action
   const deleted = editor.runAction(async (api) => {
     editor.queueBlockChange(2, { enabled: false });
     await api.deleteBlock(1);
-    editor.saves.forget(1);
+    editor.saves.part(1).forget();
     expect(saves).toHaveLength(1);
   });
   expect(await deleted).toBeTruthy();
@@ -357,11 +363,14 @@ test('a block whose deletion was not answered is told as deleted', async () => {
 test('what has not arrived is done by the next try, also when words have changed the card since', async () => {
   const { open, blocks, loseNetwork } = await openService();
   const editor = await open();
-  const dress = () =>
-    editor.runAction((api) => api.createBlock('faq', {}).then(() => {}), {
-      once: doneOnce('dress', ({ blocks }) => JSON.stringify(blocks.map(({ config }) => config))),
+  const dress = () => {
+    const settingsIn = (data?: CardEditorData) => JSON.stringify(data?.blocks.map(({ config }) => config));
+    const shown = settingsIn(editor.data.peek());
+    return editor.runAction((api) => api.createBlock('faq', {}), {
+      once: { what: 'dress', find: (data) => (settingsIn(data) === shown ? undefined : 1) },
       onDone: () => {},
     });
+  };
   const findNetwork = loseNetwork({ arrives: false });
   expect(await dress()).toBeUndefined();
   findNetwork();

@@ -1,6 +1,6 @@
-import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
+import { batch, computed, effect, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import { ApiError, fateOf } from '../../net/api-error.ts';
+import { ApiError } from '../../net/api-error.ts';
 import type { Session } from '../../net/session.ts';
 import { isSameValue } from '../../state/merge-rows.ts';
 import { generalFailure } from '../../state/page-state.ts';
@@ -16,9 +16,9 @@ import { platformIcons } from '../service/platform-icons.ts';
 import { type CardSaveState, CardSaves, type SaveOutcome } from './card-saves.ts';
 import { CreatorApi } from './creator-api.ts';
 import { LooksDraft } from './design/looks-draft.ts';
-import { addedOnce, Doubts, type Once } from './doubts.ts';
 import { type CardEditorData, EditorCardBlock, fetchEditorData } from './editor-data.ts';
 import { keepEqual } from './keep-equal.ts';
+import { blocksSince, type Once, OnlyOnce } from './only-once.ts';
 
 export const editorPath = '/creator/edit';
 
@@ -30,11 +30,6 @@ export interface ActionOptions<T> {
   /** For actions on the whole card, such as storing a version: they fail if typed changes can't be sent. */
   readonly needsAllSaved?: boolean;
   readonly once?: Once<T>;
-  /**
-   * Gives the action's value if the card shows that it is done: after a lost reply, or for another tap before the
-   * result was shown.
-   */
-  readonly find?: (data: CardEditorData) => T | undefined;
   /** The message when the action fails after the editor has closed. With it, `success` is shown then too. */
   readonly lateFailure?: string;
   /** Runs once the action is known to be done, before the card reloads. */
@@ -63,8 +58,10 @@ export class CardEditorState extends ScreenState {
   readonly api: CreatorApi;
   readonly #cardApi: CreatorCardApi;
   readonly saves: CardSaves;
-  readonly #data = signal<CardEditorData | undefined>(undefined);
-  readonly data: ReadonlySignal<CardEditorData | undefined> = this.#data;
+  /** Nothing before the card has loaded. */
+  readonly data: ReadonlySignal<CardEditorData | undefined> = computed(() =>
+    this.#card.value ? this.saves.data.value : undefined,
+  );
   readonly #card = signal<CardView | undefined>(undefined);
   /** As visitors see it. */
   readonly card: ReadonlySignal<CardView | undefined> = this.#card;
@@ -79,9 +76,7 @@ export class CardEditorState extends ScreenState {
   #styleCode: string;
   /** What is shown of the card is older than what was saved. */
   #isStale = false;
-  /** A request may have been done that the card doesn't show: it couldn't be loaded since. */
-  #isUnclear = false;
-  readonly #doubts: Doubts;
+  readonly #onlyOnce: OnlyOnce;
   readonly #session: Session;
 
   constructor(app: CardEditorApp, styleCode = '') {
@@ -89,27 +84,24 @@ export class CardEditorState extends ScreenState {
     this.#app = app;
     this.#styleCode = styleCode;
     this.saves = cardSavesOf(app);
-    this.status = computed(() => this.saves.state.value);
+    this.#onlyOnce = new OnlyOnce(this.saves);
+    this.status = this.saves.state;
     this.#session = app.api.tokens.session;
     this.api = new CreatorApi(app.api, { session: this.#session });
     this.#cardApi = new CreatorCardApi(app.api);
-    this.#doubts = new Doubts(this.api, this.saves);
     const afterRound = (outcome: SaveOutcome) => this.#afterRound(outcome);
     this.saves.onRound.add(afterRound);
-    const show = (data: CardEditorData) => {
-      if (this.#data.peek()) this.#data.value = data;
-    };
-    this.saves.onLook.add(show);
+    this.register(effect(() => this.#breakOffLoad()));
     this.register(() => {
       this.saves.onRound.delete(afterRound);
-      this.saves.onLook.delete(show);
       // The editor closes: changes that still wait are sent now.
       void this.saves.flush();
     });
   }
 
   async load(): Promise<void> {
-    await Promise.all([this.saves.open(), this.reload()]);
+    await this.saves.open();
+    await this.reload();
   }
 
   get hasStyleCode(): boolean {
@@ -125,56 +117,56 @@ export class CardEditorState extends ScreenState {
 
   /** Reloads when the user returns to the editor, unless changes are being saved: a reload follows those. */
   async refresh(): Promise<void> {
-    if (this.#data.peek() && this.saves.state.peek() !== 'saving')
-      await this.saves.readFirst(async () => void (await this.reload()));
+    if (this.data.peek() && this.saves.state.peek() !== 'saving') await this.reload();
+  }
+
+  /** Typed words don't wait for a reload, which would bring the card as it was before them. It follows their round. */
+  #breakOffLoad(): void {
+    if (this.status.value === 'saving' && this.data.peek()) void this.newest('card', async () => undefined);
   }
 
   /** `false` when loading failed. */
-  async reload(): Promise<boolean> {
+  reload(): Promise<boolean> {
     this.#loadError.value = '';
     void platformIcons.loadPlatformIconsOnce(this.#app.api);
+    return this.saves.inTurn(() => this.#load());
+  }
+
+  async #load(): Promise<boolean> {
     try {
       await this.#fetch();
       return true;
     } catch (error) {
-      if (!this.#data.peek())
-        this.#loadError.value = error instanceof ApiError ? error.message : generalFailure;
+      const isFirst = !this.data.peek();
+      if (isFirst) this.#loadError.value = error instanceof ApiError ? error.message : generalFailure;
       if (!(error instanceof ApiError)) throw error;
-      if (this.#data.peek()) await this.#present(error);
+      // Nothing waits for what the user does about it.
+      if (!isFirst) void this.#present(error);
       return false;
     }
   }
 
   async #fetch(): Promise<void> {
+    this.#isStale = false;
     const loaded = await this.newest('card', async (signal) => {
-      await this.saves.settleDoubts();
-      const mark = this.saves.mark;
-      this.#isStale = false;
-      const before = this.#data.peek();
+      const before = this.saves.data.peek();
       const [data, card] = await Promise.all([
         fetchEditorData(this.api, before, signal),
         before && this.#fetchCard(before.username, signal),
       ]);
       const isRenamed = data.username !== before?.username;
-      return { data, card: isRenamed ? await this.#fetchCard(data.username, signal) : card, mark };
+      return { data, card: isRenamed ? await this.#fetchCard(data.username, signal) : card };
     });
     if (!loaded) {
+      this.#isStale = true;
       // The editor has closed before the reply came: the card page below it has to reload by itself.
       if (!this.isShown) tellCardChanged();
       return;
     }
-    const { data, mark } = loaded;
-    if (!this.saves.isCurrent(mark)) {
-      this.#isStale = true;
-      // The reply is older than the user's last change. If that one still runs, a reload follows it.
-      return this.saves.isChanging ? undefined : this.#fetch();
-    }
-    this.#isUnclear = false;
     const shown = this.#card.peek();
     const card = loaded.card && shown ? this.#cardLike(shown, loaded.card) : (loaded.card ?? shown);
     batch(() => {
-      this.saves.take(data, mark);
-      this.#data.value = data;
+      this.saves.take(loaded.data);
       this.#card.value = card;
     });
     if (shown && card !== shown) tellCardChanged(card);
@@ -201,10 +193,13 @@ export class CardEditorState extends ScreenState {
     await this.#tell(outcome);
   }
 
-  async #tell({ refusals, membershipMessage }: SaveOutcome): Promise<void> {
-    if (!this.isShown) return;
-    if (refusals.length > 0) showSnackMessage(refusals.at(-1)!);
-    if (membershipMessage !== undefined) await this.showMembershipPrompt(membershipMessage);
+  async #tell({ errors }: SaveOutcome): Promise<void> {
+    const refusals = errors.filter(({ fate }) => fate === 'refused');
+    const isForMembers = ({ code }: ApiError) => code === 'membership_required';
+    const forMembers = refusals.findLast(isForMembers);
+    const other = refusals.findLast((refusal) => !isForMembers(refusal));
+    if (other && this.isShown) showSnackMessage(other.message);
+    if (forMembers && this.isShown) await this.showMembershipPrompt(forMembers.message);
   }
 
   async showMembershipPrompt(message: string): Promise<void> {
@@ -220,11 +215,9 @@ export class CardEditorState extends ScreenState {
     if (!isHandled && this.isShown) showSnackMessage(error.message);
   }
 
-  /** A block as the user has left it: what the service said, with what was changed since. */
-  blockById(id: number): EditorCardBlock | undefined {
-    const block = this.#data.value?.blockById(id);
-    if (!block && !this.saves.isDeleted(id)) return undefined;
-    return new EditorCardBlock(this.saves.recordOf(id), block?.shown);
+  /** A block as the user has left it: what the service said, with what was typed since. */
+  blockById(id: number): EditorCardBlock {
+    return new EditorCardBlock(this.saves.part(id).record.value, this.data.value?.blockById(id)?.shown);
   }
 
   /** Adds a block, and gives its id. Until it is shown, another tap means the same one. */
@@ -233,41 +226,39 @@ export class CardEditorState extends ScreenState {
     config: JsonObject,
     { content, ...options }: NewBlockOptions = {},
   ): Promise<number | undefined> {
-    const shown = this.#data.peek()!;
+    const { catalog } = this.data.peek()!;
     const isIt = (block: EditorCardBlock) =>
-      block.type === type && !shown.blockById(block.id) && isSameValue(config, block.config);
-    const once = addedOnce(shown, type, JSON.stringify(config), ({ id }) => id);
+      block.type === type && (catalog.hasPictures(type) || isSameValue(config, block.config));
     const added = await this.runAction((api) => api.createBlock(type, config, content), {
       ...options,
-      ...(shown.catalog.hasPictures(type) ? { once } : { find: ({ blocks }) => blocks.find(isIt)?.id }),
+      once: {
+        what: `add ${type} ${JSON.stringify(config)}`,
+        find: (now, shown) => blocksSince(shown, now).findLast(isIt)?.id,
+      },
     });
     return added?.value;
   }
 
   /** Adds a block like that one; in its place, if another phone has deleted it. */
   async copyBlock({ id, type, config, content: { body } }: EditorCardBlock): Promise<void> {
-    const isDeleted = this.saves.isDeleted(id);
+    const part = this.saves.part(id);
+    const isDeleted = part.isDeleted.peek();
     await this.addBlock(type, config, {
       content: type === 'text' && body ? { body } : undefined,
       success: isDeleted ? '已新建' : '已复制',
-      onDone: () => isDeleted && this.saves.forget(id),
+      onDone: () => isDeleted && part.forget(),
     });
   }
 
   /** "恢复": what was typed into deleted blocks makes new ones. */
   async restore(): Promise<void> {
     this.saves.restore();
-    for (const id of this.saves.lostBlocks.peek()) await this.copyBlock(this.blockById(id)!);
+    for (const id of this.saves.lostBlocks) await this.copyBlock(this.blockById(id));
   }
 
-  /** The same of the card's head: its texts, tags, alignment and avatar. */
+  /** The card's head as the user has left it: its texts, tags, alignment and avatar. */
   get header(): JsonObject {
-    return this.saves.recordOf('header');
-  }
-
-  /** The title and description that a link to the card shows. */
-  get share(): JsonObject {
-    return this.saves.recordOf('share');
+    return this.saves.part('header').record.value;
   }
 
   queueBlockChange(id: number, changes: JsonObject, isImmediate = false): void {
@@ -280,7 +271,7 @@ export class CardEditorState extends ScreenState {
 
   /** Both texts are always sent, also when only one has changed. */
   queueShareChange(changes: JsonObject): void {
-    const { title, description } = { ...this.share, ...changes };
+    const { title, description } = { ...this.saves.part('share').inForm.value, ...changes };
     this.saves.change('share', { title: textOrEmpty(title), description: textOrEmpty(description) });
   }
 
@@ -294,31 +285,6 @@ export class CardEditorState extends ScreenState {
   }
 
   /**
-   * Nothing is asked before. After a lost reply the card is loaded; if that fails too, before the next try, unless it
-   * shows by then that the action is done: typed words that waited have the card read, too.
-   */
-  async #send<T>(send: () => Promise<T>, { find, onDone }: ActionOptions<T>): Promise<T> {
-    const look = async () => {
-      const shown = find?.(this.#data.peek()!);
-      if (shown !== undefined || !this.#isUnclear) return shown;
-      await this.#fetch();
-      return find?.(this.#data.peek()!);
-    };
-    const findLost = async (error: unknown) => {
-      if (fateOf(error) !== 'unknown') throw error;
-      this.#isUnclear = true;
-      const lost = await look();
-      if (lost !== undefined) return lost;
-      // The service may still be at it.
-      this.#isUnclear = true;
-      throw error;
-    };
-    const value = (find && (await look())) ?? (await this.saves.changing(send).catch(findLost));
-    onDone?.();
-    return value;
-  }
-
-  /**
    * Runs a request that isn't a typed change, after all typed changes have been sent. Gives the action's
    * value, or `undefined` when it failed and the user has been told.
    */
@@ -326,19 +292,16 @@ export class CardEditorState extends ScreenState {
     action: (api: CreatorApi) => Promise<T>,
     options: ActionOptions<T> = {},
   ): Promise<{ readonly value: T } | undefined> {
-    const { success, needsAllSaved = false, once, lateFailure, onDone } = options;
+    const { success, needsAllSaved = false, lateFailure } = options;
+    const send = this.#onlyOnce.prepare(() => action(this.api), options);
     try {
       const value = await this.saves.act(async (outcome) => {
         this.#isStale ||= outcome.isChanged;
         await this.#tell(outcome);
-        const { failure } = outcome;
-        if (needsAllSaved && failure) throw failure;
-        const send = () => action(this.api);
-        const done = once
-          ? await this.saves.changing(() => this.#doubts.run(once, send, onDone))
-          : await this.#send(send, options);
-        this.#isUnclear = true;
-        if (this.isShown && (await this.reload()) && once) this.#doubts.forget(once);
+        const waits = outcome.errors.find(({ fate }) => fate !== 'refused');
+        if (needsAllSaved && waits) throw waits;
+        const done = await send();
+        if (this.isShown && (await this.#load())) this.#onlyOnce.forget();
         return done;
       });
       if (success && (this.isShown || (lateFailure && !this.#session.over.aborted)))

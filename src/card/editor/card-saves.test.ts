@@ -113,6 +113,8 @@ test('who closes the app right after typing into a list has it saved: nothing is
   const editor = await open();
   const service = phone.service!;
   phone.service = (request) => (request.method === 'GET' ? new Promise(() => {}) : service(request));
+  void editor.refresh();
+  await vi.advanceTimersByTimeAsync(0);
   editor.queueBlockChange(2, { config: { items: [{ title: '双人' }] } });
   phone.isInForeground = false;
   for (const tell of phone.paused) tell();
@@ -142,32 +144,21 @@ test('captions stay with their pictures when another phone has deleted one', asy
   expect(config(3).images).toEqual([images[0], { ...images[2], caption: '丙丙' }]);
 });
 
-test.each([
-  ['another one there', {}, '乙', '乙', true],
-  ['another one there, beside a list', { tags: ['新'] }, '乙', '乙', true],
-  ['the same one there', {}, '你好', '甲', false],
-])('a text that was typed without a network meets %s when that is back', async (...row) => {
-  const [, beside, there, shown, isOffered] = row;
-  const { open, config, phone } = await openService();
+test('what was typed without a network goes over the same setting of another phone, and over no other', async () => {
+  const { open, config, loseNetwork } = await openService();
   const editor = await open();
-  const service = phone.service!;
-  phone.service = () => ({ fault: 'socket' });
-  editor.queueBlockChange(1, { config: { title: '甲', ...beside }, enabled: false });
+  const findNetwork = loseNetwork({ arrives: false });
+  editor.queueBlockChange(1, { config: { title: '甲' }, enabled: false });
   await vi.advanceTimersByTimeAsync(700);
-  phone.service = service;
-  config(1).title = there;
-  editor.queueBlockChange(2, { enabled: false });
-  await vi.advanceTimersByTimeAsync(700);
-  const title = () => [config(1).title, editor.blockById(1)?.config.title];
-  expect([title(), editor.saves.isOffered.value, editor.status.value]).toEqual([
-    [shown, shown],
-    isOffered,
-    'saved',
+  Object.assign(config(1), { title: '乙', text: '乙' });
+  findNetwork();
+  await editor.flushSave();
+  const block = editor.blockById(1);
+  expect([config(1), block.config, block.isEnabled]).toEqual([
+    ...Array(2).fill({ title: '甲', text: '乙' }),
+    false,
   ]);
-  expect(editor.blockById(1)?.isEnabled).toBe(false);
-  editor.saves.restore();
-  await vi.advanceTimersByTimeAsync(700);
-  expect([title(), editor.saves.isOffered.value]).toEqual([['甲', '甲'], false]);
+  expect([editor.saves.isOffered.value, editor.status.value]).toEqual([false, 'saved']);
 });
 
 test('what the service took last from here is nobody else’s word', async () => {
@@ -182,27 +173,6 @@ test('what the service took last from here is nobody else’s word', async () =>
   phone.service = service;
   await editor.flushSave();
   expect([config(1).title, editor.saves.isOffered.value]).toEqual(['一二', false]);
-});
-
-test('words that would take the place of newer ones stay in their open form, and are offered once it closes', async () => {
-  const { open, config, faults } = await openService();
-  const editor = await open();
-  const closeForm = editor.saves.hold(1);
-  faults.push('unheard');
-  editor.queueBlockChange(1, { config: { title: '甲' } });
-  await vi.advanceTimersByTimeAsync(700);
-  config(1).title = '乙';
-  editor.queueBlockChange(1, { config: { title: '甲甲', text: '新' } });
-  await vi.advanceTimersByTimeAsync(700);
-  const { title, text } = editor.blockById(1)!.config;
-  expect([config(1), title, text, editor.saves.isOffered.value]).toEqual([
-    { title: '乙', text: '新' },
-    '甲甲',
-    '新',
-    false,
-  ]);
-  closeForm();
-  expect([editor.blockById(1)?.config.title, editor.saves.isOffered.value]).toEqual(['乙', true]);
 });
 
 test('a row that came from another device can be changed; what was refused stays in its open form alone', async () => {
@@ -227,22 +197,18 @@ test('a row that came from another device can be changed; what was refused stays
   expect(asJsonMapList(form.editor.blockById(2)?.config.items)[0]!.price).toBe('300');
 });
 
-test('a text that is refused after its form has closed stands there again when that opens, until it is saved', async () => {
+test('a text that is refused stands in its form alone, until it is saved', async () => {
   const { open, faults, header, page } = await openService();
   const editor = await open();
   faults.push({ status: 400, json: { ok: false, code: 'bad', message: '太长' } });
-  const closeForm = editor.saves.hold('header');
   editor.queueHeaderChange({ headline: '太长的一句话', align: 'center' });
-  closeForm();
   await vi.advanceTimersByTimeAsync(700);
-  expect(editor.header.headline || page.headline).toBe('');
-
-  const closeAgain = editor.saves.hold('header');
-  expect(editor.header.headline).toBe('太长的一句话');
+  expect([
+    editor.header.headline || page.headline,
+    editor.saves.part('header').inForm.value.headline,
+  ]).toEqual(['', '太长的一句话']);
   editor.queueHeaderChange({ headline: '一句话', align: 'center' });
   await vi.advanceTimersByTimeAsync(700);
-  closeAgain();
-  editor.saves.hold('header')();
   expect([editor.header.headline, page.headline, header.align]).toEqual(['一句话', '一句话', 'center']);
 });
 
@@ -250,14 +216,12 @@ test('what was refused together with a text is saved once that text is corrected
   const { open, faults, header, page } = await openService();
   const editor = await open();
   faults.push({ status: 400, json: { ok: false, code: 'bad', message: '太长' } });
-  const closeForm = editor.saves.hold('header');
   editor.queueHeaderChange({ headline: '太长的一句话', align: 'center' });
   await vi.advanceTimersByTimeAsync(700);
   editor.queueHeaderChange({ bio: '简介' });
   await vi.advanceTimersByTimeAsync(700);
   expect([page.headline, page.bio, header.align]).toEqual(['', '简介', 'left']);
   editor.queueHeaderChange({ headline: '一句话' });
-  closeForm();
   await vi.advanceTimersByTimeAsync(700);
   expect([page.headline, header.align]).toEqual(['一句话', 'center']);
 });
@@ -275,4 +239,24 @@ test('words typed right after the return to the app wait for what was changed el
   form.setInRow('items', 0, 'price', '350');
   await vi.advanceTimersByTimeAsync(9000);
   expect(config(2).items).toEqual([{ title: '单人', price: '350' }, { title: '双人' }]);
+});
+
+test('words that an earlier build has stored can be restored, also those in a block that was deleted elsewhere', async () => {
+  const { open, phone, config, blocks } = await openService();
+  const [one, two] = [{ title: '单人', price: '300' }, { title: '双人' }];
+  const data = {
+    2: { config: { items: [{ ...one, price: '350' }] }, lists: { 'config.items': { before: [one] } } },
+    7: { deleted: { block_id: 7, block_type: 'text', enabled: true, config: { title: '旧' } } },
+  };
+  phone.storage.values.set('mini_draft_creator_card~1', JSON.stringify({ version: 'v1', data }));
+  config(2).items = [one, two];
+  const editor = await open();
+  expect(editor.saves.isOffered.value).toBe(true);
+  await editor.restore();
+  await vi.advanceTimersByTimeAsync(0);
+  expect([config(2).items, blocks.at(-1)?.config, editor.saves.isOffered.value]).toEqual([
+    [{ ...one, price: '350' }, two],
+    { title: '旧' },
+    false,
+  ]);
 });

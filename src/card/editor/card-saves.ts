@@ -1,4 +1,4 @@
-import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
+import { batch, computed, effect, type ReadonlySignal, signal } from '@preact/signals';
 import { ApiError, fateOf } from '../../net/api-error.ts';
 import type { Session } from '../../net/session.ts';
 import type { AppDependencies } from '../../platform/dependencies.ts';
@@ -6,33 +6,18 @@ import type { SecureStorage } from '../../platform/secure-storage.ts';
 import { MiniAppDraftStore, newFormId, readLeftDrafts, replaceLeftDraft } from '../../state/draft-store.ts';
 import { asJsonMap, type JsonObject, jsonIntOrNull } from '../../values/json.ts';
 import { tellCardChanged } from '../service/card-news.ts';
-import { readChanges, writeChanges } from './card-changes.ts';
-import type { CardPart } from './change-layer.ts';
-import { ChangedCard } from './changed-card.ts';
+import { CardPart, type PartId } from './card-part.ts';
 import type { CreatorApi } from './creator-api.ts';
 import { type CardEditorData, fetchEditorData } from './editor-data.ts';
 
-// The life of a change, from the tap to the service's answer; changed-card.ts has its states. `change` keeps
-// it in a draft on the phone and waits for a pause in typing. `flush` then sends all that waits, one part of
-// the card after another. For lists, and after a failure, `#look` first reads what another phone has saved
-// meanwhile. `#send` makes the request, and the answer settles the change: saved, refused, or waiting for the
-// next try.
-
 export type CardSaveState = 'saved' | 'saving' | 'failed';
-
-const partOf = (key: string): CardPart | undefined =>
-  key === 'header' || key === 'share' ? key : jsonIntOrNull(key);
 
 /** What a round of saving came to. */
 export interface SaveOutcome {
   /** The service was changed, or refused something: what is shown of it is old. */
   readonly isChanged: boolean;
-  /** Said when something is for members alone. */
-  readonly membershipMessage?: string;
-  /** In the service's words, why it refused something. */
-  readonly refusals: readonly string[];
-  /** Why something still waits. */
-  readonly failure?: ApiError;
+  /** Why something was refused, or still waits. */
+  readonly errors: readonly ApiError[];
 }
 
 const pauseMs = 600;
@@ -45,49 +30,45 @@ export function splitCardPagePatch({ headline, bio, ...header }: JsonObject): Js
 }
 
 /**
- * Everything that the user has changed on the own card and the service may not have yet. It outlives the editor:
- * what was typed last is sent after the page has closed, or kept on the phone and offered the next time.
+ * Saves what is typed into the own card, without a button, and outlives the editor. `CardPart` holds the words; here is
+ * when they go out:
+ * 1. `change` shows them at once, keeps them on the phone, and waits for a pause in typing.
+ * 2. `act` sends all parts that wait, one after another, and then whatever else the user asks for. Whoever reads or
+ *    changes the card waits for their turn: so each reply knows of all that was saved before it.
+ * 3. Another phone may have changed a list, and after a lost answer nobody knows what has arrived: then the card is
+ *    read first, and `take` lays the typed words over it.
+ * 4. What fails is sent with the next words, or once there is a network again. When the editor is opened before that,
+ *    it is offered.
  */
-export class CardSaves extends ChangedCard {
+export class CardSaves {
   readonly #api: CreatorApi;
   readonly #lifecycle: AppDependencies['lifecycle'];
   readonly #storage: SecureStorage;
+  readonly #session: Session;
   /** For the words of this window alone. */
   readonly #draft: MiniAppDraftStore;
-  /** Each finds out what has become of a request. */
-  readonly #doubts = new Set<() => Promise<unknown>>();
-  readonly #session: Session;
-  readonly #undo: () => void;
-  readonly #failed = signal<ReadonlySet<CardPart>>(new Set());
-  readonly #isActing = signal(false);
-  readonly #isUnderWay = signal(false);
-  #isChanging = false;
-  #changedAs = 0;
-  /** The app has left the session: the draft may be another user's. */
-  #isOver = false;
-  #isDraftRead = false;
+  readonly #undo: readonly (() => void)[];
+  readonly #data = signal<CardEditorData | undefined>(undefined);
+  /** The card as the service last told it. */
+  readonly data: ReadonlySignal<CardEditorData | undefined> = this.#data;
+  /** The page, then all blocks that there were: what waits goes out in this order. */
+  readonly #parts = signal([new CardPart('header'), new CardPart('share')]);
+  readonly #timer = signal<ReturnType<typeof setTimeout> | undefined>(undefined);
+  readonly #atWork = signal(0);
   #turn: Promise<unknown> = Promise.resolve();
-  #round: Promise<SaveOutcome> | undefined;
-  #timer: ReturnType<typeof setTimeout> | undefined;
+  /** Learns from the next card whether a request was done whose answer was lost. */
+  #unclear: ((now: CardEditorData) => unknown) | undefined;
+  #isDraftRead = false;
   /** What runs after each round that began by itself. An editor may lie over another one. */
   readonly onRound = new Set<(outcome: SaveOutcome) => Promise<void>>();
-  /** Hears what the card is like before something is sent. */
-  readonly onLook = new Set<(data: CardEditorData) => void>();
 
+  readonly #isUnsaved = computed(() => this.#parts.value.some(({ isUnsaved }) => isUnsaved.value));
   readonly state: ReadonlySignal<CardSaveState> = computed(() => {
-    const isBusy = this.#isActing.value || this.#isUnderWay.value;
-    const waiting = [...this.waiting.parts.value.keys()];
-    if (isBusy || waiting.some((part) => !this.#failed.value.has(part))) return 'saving';
-    return waiting.length + this.lostBlocks.value.length > 0 ? 'failed' : 'saved';
+    if (this.#timer.value !== undefined || this.#atWork.value > 0) return 'saving';
+    return this.#isUnsaved.value ? 'failed' : 'saved';
   });
-  /** Blocks that another phone has deleted, with words that it doesn't have. */
-  readonly lostBlocks: ReadonlySignal<readonly number[]> = computed(() =>
-    [...this.deleted.value].flatMap(([part, { hasWords }]) =>
-      hasWords && typeof part === 'number' ? [part] : [],
-    ),
-  );
-  readonly isOffered: ReadonlySignal<boolean> = computed(
-    () => this.offered.parts.value.size + this.lostBlocks.value.length > 0,
+  readonly isOffered: ReadonlySignal<boolean> = computed(() =>
+    this.#parts.value.some(({ isOffered }) => isOffered.value),
   );
 
   constructor(
@@ -95,129 +76,101 @@ export class CardSaves extends ChangedCard {
     deps: Pick<AppDependencies, 'clock' | 'lifecycle' | 'network' | 'random' | 'secureStorage'>,
     session: Session,
   ) {
-    super();
     this.#api = api;
     this.#lifecycle = deps.lifecycle;
     this.#session = session;
     this.#storage = deps.secureStorage;
     this.#draft = new MiniAppDraftStore(deps, 'creator', newFormId(deps, 'card'), 'v1');
-    const undo = [
+    this.#undo = [
+      effect(() => this.#keepDraft()),
       deps.lifecycle.onPaused(() => void this.flush()),
       deps.network.onBack(() => void this.#sendLeftOver()),
     ];
-    this.#undo = () => {
-      for (const stop of undo) stop();
-    };
   }
 
   /** The app has left the session: what was not sent waits on the phone. */
   stop(): void {
-    this.#isOver = true;
-    this.#undo();
-    clearTimeout(this.#timer);
+    for (const stop of this.#undo) stop();
+    this.#stopTimer();
     this.#draft.close();
   }
 
-  /** The editor opens: what could not be saved before is offered now. */
-  async open(): Promise<void> {
-    const stored = this.#isDraftRead ? [] : readLeftDrafts(this.#storage, 'creator', 'card', 'v1');
-    // The last words of the editor before may still be on their way.
-    await this.#turn;
+  part(id: PartId): CardPart {
+    const known = this.#parts.value.find((part) => part.id === id);
+    if (known) return known;
+    const part = new CardPart(id);
+    this.#parts.value = [...this.#parts.peek(), part];
+    return part;
+  }
+
+  change(id: PartId, values: JsonObject, { isImmediate = false } = {}): void {
+    const part = this.part(id);
+    if (this.#isOver(part)) return;
+    part.change(values);
+    this.#sendIn(isImmediate ? 0 : pauseMs);
+  }
+
+  /** The card as the service has it now. What was typed stays over it. */
+  take(data: CardEditorData): void {
     batch(() => {
-      for (const part of this.#failed.peek()) this.offered.add(part, this.waiting.take(part));
-      this.#failed.value = new Set();
-    });
-    if (this.#isDraftRead) return;
-    const drafts = (await stored).filter(({ key }) => key !== this.#draft.key);
-    this.#isDraftRead = true;
-    batch(() => {
-      // The newest words last: they go over the others.
-      for (const [key, changes] of drafts.toReversed().flatMap(({ data }) => Object.entries(data))) {
-        const part = partOf(key);
-        const { deleted } = asJsonMap(changes);
-        if (part === undefined) continue;
-        if (deleted) this.setDeleted(part, asJsonMap(deleted), true);
-        else this.offered.add(part, readChanges(changes));
+      const unclear = this.#unclear;
+      this.#unclear = undefined;
+      unclear?.(data);
+      this.#data.value = data;
+      const { page } = data;
+      const header = asJsonMap(page.header);
+      const texts = { headline: page.headline || header.headline, bio: page.bio || header.bio };
+      this.part('header').take({ ...header, ...texts });
+      this.part('share').take(asJsonMap(page.share));
+      for (const { id } of data.blocks) this.part(id);
+      for (const part of this.#parts.peek()) {
+        if (typeof part.id !== 'number') continue;
+        part.take(data.blockById(part.id)?.json);
+        if (this.#isOver(part)) part.forget();
       }
-      this.#dropKnown();
-    });
-    // They have a new place first: the app may end between the two, or the phone be full.
-    if (!(await this.#draft.flush())) return;
-    for (const draft of drafts) void replaceLeftDraft(this.#storage, draft);
-  }
-
-  override take(data: CardEditorData, mark: number): void {
-    batch(() => {
-      super.take(data, mark);
-      this.#dropKnown();
     });
   }
 
-  /**
-   * What has failed may have arrived all the same, or was saved elsewhere: nobody needs to be asked about it. The
-   * rest is about to be sent.
-   */
-  #dropKnown(): void {
-    this.dropKnown(this.#failed.peek());
-    this.#settleFailures();
-    this.#keepDraft();
+  /** Another phone has deleted the block, and no new one can be made of it. */
+  #isOver({ isDeleted, type }: CardPart): boolean {
+    return isDeleted.peek() && (type === '' || this.#data.peek()!.catalog.noCopy.has(type));
   }
 
-  #settleFailures(): void {
-    const waiting = this.waiting.parts.peek();
-    this.#failed.value = new Set([...this.#failed.peek()].filter((part) => waiting.has(part)));
+  /** Reads what was done to the card elsewhere. Only for whoever has their turn. */
+  async look(): Promise<void> {
+    this.take(await fetchEditorData(this.#api, this.#data.peek()));
   }
 
-  override change(part: CardPart, values: JsonObject, { isImmediate = false } = {}): void {
-    batch(() => {
-      super.change(part, values);
-      this.#failed.value = new Set([...this.#failed.peek()].filter((one) => one !== part));
-    });
-    this.#keepDraft();
-    clearTimeout(this.#timer);
-    this.#timer = setTimeout(() => void this.#sendByItself(), isImmediate ? 0 : pauseMs);
+  /** Nobody knows whether something was done: nothing else goes out before the card is read again. */
+  get isUnclear(): boolean {
+    return this.#unclear !== undefined;
   }
 
-  /** Nobody knows whether that was done: no words go out before it is clear. */
-  doubt(settle: () => Promise<unknown>): void {
-    this.#doubts.add(settle);
+  noteUnclear(settle: (now: CardEditorData) => unknown): void {
+    this.#unclear = settle;
   }
 
-  /** Fails when nobody can be asked. */
-  async settleDoubts(): Promise<void> {
-    for (const settle of this.#doubts) {
-      await settle();
-      this.#doubts.delete(settle);
-    }
+  inTurn<T>(work: () => Promise<T>): Promise<T> {
+    const mine = this.#turn.then(work);
+    this.#turn = mine.catch(() => {});
+    return mine;
   }
 
-  get isChanging(): boolean {
-    return this.#isChanging;
-  }
-
-  /** Whether a reply tells of the card as it is now, and not of one before the user's last request. */
-  isCurrent(mark: number): boolean {
-    return !this.#isChanging && mark >= this.#changedAs;
-  }
-
-  /** What is done to the card beside its words. */
-  async changing<T>(work: () => Promise<T>): Promise<T> {
-    this.#isChanging = true;
+  /** The user's other requests wait until all words are sent, and the next words wait for them. */
+  async act<T>(action: (outcome: SaveOutcome) => Promise<T>): Promise<T> {
+    this.#atWork.value++;
+    this.#stopTimer();
     try {
-      return await work();
+      return await this.inTurn(async () => action(await this.#sendAll()));
     } finally {
-      this.#isChanging = false;
-      this.#changedAs = this.countArrival();
-      tellCardChanged();
+      this.#atWork.value--;
     }
   }
 
-  override forget(part: CardPart): void {
-    batch(() => {
-      super.forget(part);
-      this.#settleFailures();
-    });
-    this.#keepDraft();
+  /** Sends all that waits, what failed before included. */
+  flush(): Promise<SaveOutcome> {
+    this.#stopTimer();
+    return this.#isUnsaved.peek() ? this.act(async (outcome) => outcome) : this.inTurn(() => this.#sendAll());
   }
 
   async #sendByItself(): Promise<void> {
@@ -225,166 +178,120 @@ export class CardSaves extends ChangedCard {
     await Promise.all([...this.onRound].map((listener) => listener(outcome)));
   }
 
+  #sendIn(ms: number): void {
+    this.#stopTimer();
+    this.#timer.value = setTimeout(() => void this.#sendByItself(), ms);
+  }
+
+  #stopTimer(): void {
+    clearTimeout(this.#timer.peek());
+    this.#timer.value = undefined;
+  }
+
   /** There is a network again, which may not carry the first request yet. */
   async #sendLeftOver(): Promise<void> {
-    if (this.waiting.parts.peek().size === 0) return;
+    if (!this.#isUnsaved.peek()) return;
     await this.#sendByItself();
-    if (this.#isOver || this.state.peek() !== 'failed') return;
-    this.#timer = setTimeout(() => void this.#sendByItself(), secondTryMs);
-  }
-
-  /** Sends all that waits, what failed before included, and ends when nothing waits or runs. */
-  flush(): Promise<SaveOutcome> {
-    clearTimeout(this.#timer);
-    this.#round ??= this.#inTurn(() => {
-      this.#round = undefined;
-      return this.#sendAll();
-    });
-    return this.#round;
-  }
-
-  /** The user's other requests wait until all words are sent, and the next words wait for them. */
-  act<T>(action: (outcome: SaveOutcome) => Promise<T>): Promise<T> {
-    clearTimeout(this.#timer);
-    return this.#inTurn(async () => {
-      this.#isActing.value = true;
-      try {
-        return await action(await this.#sendAll());
-      } finally {
-        this.#isActing.value = false;
-        if (this.waiting.parts.peek().size > this.#failed.peek().size) {
-          this.#timer = setTimeout(() => void this.#sendByItself(), pauseMs);
-        }
-      }
-    });
-  }
-
-  /** The next words wait until this is known, for they may stand in a list that was changed elsewhere. */
-  readFirst(read: () => Promise<void>): Promise<void> {
-    return this.#inTurn(read);
-  }
-
-  #inTurn<T>(work: () => Promise<T>): Promise<T> {
-    const mine = this.#turn.then(work);
-    this.#turn = mine.catch(() => {});
-    return mine;
+    if (this.state.peek() === 'failed' && !this.#session.over.aborted) this.#sendIn(secondTryMs);
   }
 
   async #sendAll(): Promise<SaveOutcome> {
     let isChanged = false;
-    let membershipMessage: string | undefined;
-    const refusals: string[] = [];
-    let failure: ApiError | undefined;
-    this.#isUnderWay.value = true;
-    // What fails in this round waits for the next one.
-    const failed = new Set<CardPart>();
-    try {
-      for (;;) {
-        const part = [...this.waiting.parts.peek().keys()].sort(pageFirst).find((one) => !failed.has(one));
-        if (part === undefined || this.#session.over.aborted) break;
-        // Who leaves the app may close it: the last words go out at once.
-        const isOld = this.#doubts.size > 0 || this.hasWaited(part);
-        const needsLook = isOld || (this.isSentWhole(part) && this.#lifecycle.isInForeground);
-        const unseen = needsLook ? await failureOf(this.#look()) : undefined;
-        if (unseen) this.markWaited(part);
-        const values = unseen ? undefined : this.send(part);
-        if (!values) {
-          failed.add(part);
-          failure = unseen ?? failure;
-          // Newer words stand there: they are to be seen.
-          isChanged ||= !unseen;
-          continue;
-        }
-        const error = await this.#send(part, values);
-        isChanged ||= !error || fateOf(error) === 'refused';
-        if (!error) continue;
-        if (fateOf(error) !== 'refused' || isDeleted(part, error)) failed.add(part);
-        if (!(error instanceof ApiError)) throw error;
-        if (error.fate !== 'refused') failure = error;
-        else if (error.code === 'membership_required') membershipMessage = error.message;
-        else refusals.push(error.message);
-      }
-    } finally {
-      batch(() => {
-        this.#isUnderWay.value = false;
-        this.#failed.value = new Set([...this.#failed.peek(), ...failed]);
-        this.#settleFailures();
-      });
-      // Whoever leaves now comes back to all that the service doesn't have.
-      if (this.waiting.parts.peek().size > 0) await this.#draft.flush();
+    const errors = new Map<CardPart, ApiError>();
+    for (;;) {
+      const part = this.#parts
+        .peek()
+        .find((one) => one.isUnsaved.peek() && !one.isLost.peek() && !errors.has(one));
+      if (!part || this.#session.over.aborted) return { isChanged, errors: [...errors.values()] };
+      const error = await this.#send(part);
+      if (error) errors.set(part, error);
+      isChanged ||= !error || error.fate === 'refused';
     }
-    return { isChanged, membershipMessage, refusals, failure };
-  }
-
-  /** What was done to the card elsewhere. */
-  async #look(): Promise<void> {
-    await this.settleDoubts();
-    const mark = this.mark;
-    const data = await fetchEditorData(this.#api, this.known);
-    batch(() => {
-      this.take(data, mark);
-      for (const listener of this.onLook) listener(data);
-    });
   }
 
   /** Gives why it failed. */
-  async #send(part: CardPart, values: JsonObject): Promise<unknown> {
-    const error = await this.#request(part, values).then(
-      () => undefined,
-      (failure: unknown) => failure,
-    );
-    const fate = error ? fateOf(error) : 'arrived';
-    // Of a deleted block the words wait, until a new reply shows that it is gone.
-    this.settle(part, isDeleted(part, error) ? 'later' : fate);
-    if (fate !== 'refused') tellCardChanged();
-    this.#keepDraft();
-    return error;
+  async #send(part: CardPart): Promise<ApiError | undefined> {
+    try {
+      // Who leaves the app may close it: the last words go out at once.
+      const isAsked = part.isUnclear || (part.isSentWhole && this.#lifecycle.isInForeground);
+      if (isAsked || this.#unclear) await this.look();
+      if (part.isUnsaved.peek()) await this.#request(part);
+      return undefined;
+    } catch (error) {
+      if (error instanceof ApiError) return error;
+      throw error;
+    }
   }
 
-  async #request(part: CardPart, values: JsonObject): Promise<void> {
+  async #request(part: CardPart): Promise<void> {
+    const values = part.goOut();
     // A browser that closes the page lets only small requests through.
     const isSmall = JSON.stringify(values).length < 20_000;
     const options = { keepalive: !this.#lifecycle.isInForeground && isSmall };
-    if (typeof part === 'number') await this.#api.saveBlock(part, values, options);
-    else if (part === 'share') await this.#api.savePage({ share: values }, options);
-    else await this.#api.savePage(splitCardPagePatch(values), options);
+    const request =
+      typeof part.id === 'number'
+        ? this.#api.saveBlock(part.id, values, options)
+        : this.#api.savePage(part.id === 'share' ? { share: values } : splitCardPagePatch(values), options);
+    try {
+      await request;
+      part.settle('arrived');
+    } catch (error) {
+      // The words of a block that is gone wait until the card is read again.
+      const isGone = typeof part.id === 'number' && error instanceof ApiError && error.isGone;
+      part.settle(isGone ? 'later' : fateOf(error));
+      throw error;
+    } finally {
+      tellCardChanged();
+    }
   }
 
-  /** "恢复": under what was typed since. */
+  /** The editor opens: what could not be saved before is offered now. */
+  async open(): Promise<void> {
+    // The last words of the editor before may still be on their way.
+    await this.#turn;
+    this.#each((part) => part.setAside());
+    if (this.#isDraftRead) return;
+    this.#isDraftRead = true;
+    const all = await readLeftDrafts(this.#storage, 'creator', 'card', 'v1');
+    const drafts = all.filter(({ key }) => key !== this.#draft.key);
+    batch(() => {
+      for (const [key, draft] of drafts.flatMap(({ data }) => Object.entries(data))) {
+        const id = key === 'header' || key === 'share' ? key : jsonIntOrNull(key);
+        if (id !== undefined) this.part(id).addDraft(draft);
+      }
+    });
+    // They have a new place first: the app may end between the two, or the phone be full.
+    if (!(await this.#draft.flush())) return;
+    for (const draft of drafts) void replaceLeftDraft(this.#storage, draft);
+  }
+
+  /** "恢复" */
   restore(): void {
-    this.takeOffered();
-    this.#keepDraft();
-    this.#timer = setTimeout(() => void this.#sendByItself());
+    this.#each((part) => part.restore());
+    this.#sendIn(0);
   }
 
+  /** "丢弃" */
   discard(): void {
-    this.offered.clear();
-    for (const part of this.lostBlocks.peek()) super.forget(part);
-    this.#keepDraft();
+    this.#each((part) => part.discard());
+  }
+
+  /** Blocks that another phone has deleted, with words that it doesn't have. */
+  get lostBlocks(): readonly number[] {
+    const lost = this.#parts.peek().filter(({ isLost }) => isLost.peek());
+    return lost.map(({ id }) => Number(id));
+  }
+
+  #each(change: (part: CardPart) => void): void {
+    batch(() => {
+      for (const part of this.#parts.peek()) change(part);
+    });
   }
 
   /** The phone keeps everything that the service may not have. */
   #keepDraft(): void {
-    if (this.#isOver) return;
-    const changed = [...this.unsent].map(([part, changes]) => [part, writeChanges(changes)]);
-    const deleted = this.lostBlocks.peek().map((part) => [part, { deleted: this.recordOf(part) }]);
-    const parts = [...changed, ...deleted];
-    if (parts.length > 0) this.#draft.saveSoon(Object.fromEntries(parts));
+    const drafts = this.#parts.value.flatMap(({ id, draft }) => (draft.value ? [[id, draft.value]] : []));
+    if (drafts.length > 0) this.#draft.saveSoon(Object.fromEntries(drafts));
     else void this.#draft.clear();
   }
 }
-
-async function failureOf(work: Promise<void>): Promise<ApiError | undefined> {
-  try {
-    await work;
-    return undefined;
-  } catch (error) {
-    if (error instanceof ApiError) return error;
-    throw error;
-  }
-}
-
-const isDeleted = (part: CardPart, error: unknown) =>
-  typeof part === 'number' && error instanceof ApiError && error.isGone;
-
-const pageFirst = (a: CardPart, b: CardPart) => Number(typeof a === 'number') - Number(typeof b === 'number');

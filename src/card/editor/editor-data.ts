@@ -8,7 +8,6 @@ import {
   textOrEmpty,
 } from '../../values/json.ts';
 import { CardBlock } from '../model/card-block.ts';
-import type { RowTest } from './card-changes.ts';
 import type { CreatorApi } from './creator-api.ts';
 import { keepEqual, keepEqualRecords } from './keep-equal.ts';
 
@@ -200,16 +199,6 @@ export class CardEditorData {
 
   blockById(id: number): EditorCardBlock | undefined {
     return this.blocks.find((block) => block.id === id);
-  }
-
-  /** The data as the service will send it after a picture of that block was deleted. */
-  withoutImage(id: number, isGone: RowTest): CardEditorData {
-    const blocks = this.blocks.map(({ id: its, json, config }) => {
-      if (its !== id || !Array.isArray(config.images)) return json;
-      const images = config.images.filter((image, place) => !isGone(image, place));
-      return { ...json, config: { ...config, images } };
-    });
-    return new CardEditorData({ ...this.json, blocks });
   }
 
   get socialBlocks(): EditorCardBlock[] {

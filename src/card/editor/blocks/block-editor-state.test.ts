@@ -102,6 +102,21 @@ test.each([
   },
 );
 
+test('words typed without a network into a block that is deleted elsewhere outlive the app, for a new one', async () => {
+  const { form, loseNetwork, phone } = await openBlock(1, { text: '旧' });
+  loseNetwork({ arrives: false });
+  form.setConfigValue('title', '新');
+  await vi.advanceTimersByTimeAsync(1200);
+  const next = await openService();
+  Object.assign(next.phone.storage, { values: phone.storage.values });
+  next.blocks.shift();
+  const editor = await next.open();
+  next.faults.push('unheard');
+  await editor.restore();
+  await editor.restore();
+  expect([next.blocks.at(-1)?.config, next.blocks.length]).toEqual([{ title: '新', text: '旧' }, 3]);
+});
+
 test('a block that was deleted here stays deleted, with the words that were typed into it', async () => {
   const { form, editor, blocks } = await openBlock(1);
   form.setConfigValue('title', '新');

@@ -1,14 +1,13 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
+import { ApiError } from '../../../net/api-error.ts';
 import { followRows, isSameValue, madeOf, originOf } from '../../../state/merge-rows.ts';
 import { ScreenState } from '../../../state/screen-state.ts';
-import { showSnackMessage } from '../../../ui/layers/messages.tsx';
 import { showReplaced } from '../../../ui/pictures/images.tsx';
 import { asJsonMap, asJsonMapList, type JsonObject, textOrEmpty } from '../../../values/json.ts';
-import type { RowTest } from '../card-changes.ts';
 import type { ActionOptions, CardEditorState } from '../card-editor-state.ts';
+import type { CardPart, RowTest } from '../card-part.ts';
 import type { CreatorApi } from '../creator-api.ts';
-import { doneOnce, type Once } from '../doubts.ts';
-import type { EditorCardBlock } from '../editor-data.ts';
+import { type CardEditorData, EditorCardBlock } from '../editor-data.ts';
 import type { PickedBlockImages } from './pick-block-images.tsx';
 import { selectionKey, uploadFilesOf } from './upload-files.ts';
 
@@ -16,9 +15,10 @@ import { selectionKey, uploadFilesOf } from './upload-files.ts';
 export class BlockEditorState extends ScreenState {
   readonly editor: CardEditorState;
   readonly id: number;
+  readonly #part: CardPart;
   readonly block: ReadonlySignal<EditorCardBlock>;
   /** By another phone. What is typed from then on stays here. */
-  readonly isDeleted: ReadonlySignal<boolean> = computed(() => this.editor.saves.isDeleted(this.id));
+  readonly isDeleted: ReadonlySignal<boolean>;
   readonly config: ReadonlySignal<JsonObject> = computed(() => this.block.value.config);
   #keyedRows: readonly JsonObject[] = [];
   #keys: readonly number[] = [];
@@ -44,13 +44,11 @@ export class BlockEditorState extends ScreenState {
     super();
     this.editor = editor;
     this.id = opened.id;
-    // When another phone deletes the block, its open form keeps showing the last state.
-    let last = opened;
-    this.block = computed(() => {
-      last = editor.blockById(opened.id) ?? last;
-      return last;
-    });
-    this.register(editor.saves.hold(opened.id));
+    this.#part = editor.saves.part(this.id);
+    this.isDeleted = this.#part.isDeleted;
+    this.block = computed(
+      () => new EditorCardBlock(this.#part.inForm.value, editor.data.value?.blockById(this.id)?.shown),
+    );
   }
 
   get type(): string {
@@ -98,8 +96,8 @@ export class BlockEditorState extends ScreenState {
   delete(): Promise<unknown> {
     return this.editor.runAction((api) => api.deleteBlock(this.id).then(() => true), {
       success: '已删除',
-      onDone: () => this.editor.saves.forget(this.id),
-      find: (data) => !data.blockById(this.id) || undefined,
+      onDone: () => this.#part.forget(),
+      once: { what: `delete ${this.id}`, find: (data) => !data.blockById(this.id) || undefined },
     });
   }
 
@@ -121,6 +119,7 @@ export class BlockEditorState extends ScreenState {
   addImages(picked: PickedBlockImages): Promise<void> {
     let refusals: readonly string[] = [];
     const added = picked.leftOut ? `图片已添加，还有 ${picked.leftOut} 张没有空位` : '图片已添加';
+    const shown = this.rows('images').length;
     return this.#runImageAction(
       async (api) => {
         if (picked.imageIds.length > 0) await api.addBlockImageRefs(this.id, picked.imageIds);
@@ -128,7 +127,10 @@ export class BlockEditorState extends ScreenState {
       },
       {
         success: () => refusals.join('\n') || added,
-        once: this.#picturesOnce(`add ${selectionKey(picked)}`),
+        once: {
+          what: `add ${selectionKey(picked)} to ${this.id}`,
+          find: (now) => this.#imagesIn(now).length > shown || undefined,
+        },
       },
     );
   }
@@ -148,40 +150,45 @@ export class BlockEditorState extends ScreenState {
    * the list is read again first.
    */
   deleteImage(place: number): Promise<void> {
+    const { saves } = this.editor;
     const shown = this.rows('images');
     const { id } = shown[place]!;
     const isIt: RowTest = (row, at) => (id === undefined ? at === place : asJsonMap(row).id === id);
-    let now: readonly JsonObject[] = shown;
-    let isUnclear = false;
     return this.#runImageAction(
       async (api) => {
+        const before = this.#savedCaptions;
+        await saves.look();
+        const now = this.#savedCaptions;
         // A picture without an id is found by its place, if the list is still the one on the screen.
-        isUnclear = id === undefined && !this.#areAsSaved(now, shown.length);
-        const present = isUnclear ? -1 : now.findIndex(isIt);
+        if (id === undefined && (now.length !== shown.length || !isSameValue(now, before)))
+          throw new ApiError(0, 'arrived', '图片刚有变化，请重新选择。');
+        const present = this.#imagesIn(saves.data.peek()!).findIndex(isIt);
         if (present >= 0) await api.deleteBlockImage(this.id, present);
       },
       {
         onDone: () => {
-          if (isUnclear) {
-            showSnackMessage('图片刚有变化，请重新选择。');
-            return;
-          }
-          this.editor.saves.imageDeleted(this.id, isIt);
+          this.#part.dropPicture(isIt);
           this.#showReplaced();
         },
-        once: doneOnce(`remove ${id ?? `${place} of ${shown.length}`} in ${this.id}`, (data) => {
-          now = asJsonMapList(data.blockById(this.id)?.config.images);
-          return id === undefined ? now.length : now.some(isIt);
-        }),
+        once: {
+          what: `remove ${id ?? place} of ${this.id}`,
+          find: (data) => {
+            const now = this.#imagesIn(data);
+            return (id === undefined ? now.length < shown.length : !now.some(isIt)) || undefined;
+          },
+        },
       },
     );
   }
 
-  /** Whether the list is unchanged: `count` pictures, with the captions that were last saved from here. */
-  #areAsSaved(images: readonly JsonObject[], count: number): boolean {
-    const { images: saved } = asJsonMap(this.editor.saves.savedOf(this.id).config);
-    const captions = (rows: readonly JsonObject[]) => rows.map(({ caption }) => textOrEmpty(caption));
-    return images.length === count && isSameValue(captions(images), captions(asJsonMapList(saved)));
+  #imagesIn(data: CardEditorData): readonly JsonObject[] {
+    return asJsonMapList(data.blockById(this.id)?.config.images);
+  }
+
+  /** As the service has them, as far as this phone knows. */
+  get #savedCaptions(): readonly string[] {
+    const { images } = asJsonMap(this.#part.saved.config);
+    return asJsonMapList(images).map(({ caption }) => textOrEmpty(caption));
   }
 
   /** Addresses stay while other pictures take their places: cached pictures have to load again. */
@@ -190,22 +197,14 @@ export class BlockEditorState extends ScreenState {
     for (const place of this.rows('images').keys()) showReplaced(`${this.mediaPath}/${place}`);
   }
 
-  #picturesOnce(what: string): Once<void> {
-    const shown = this.rows('images').length;
-    return doneOnce(
-      `${what} of ${shown} in ${this.id}`,
-      (data) => asJsonMapList(data.blockById(this.id)?.config.images).length,
-    );
-  }
-
   async #runImageAction(
     action: (api: CreatorApi) => Promise<void>,
-    options: ActionOptions<void>,
+    options: ActionOptions<true>,
   ): Promise<void> {
     if (this.#isSending.peek()) return;
     this.#isSending.value = true;
     try {
-      await this.editor.runAction(action, options);
+      await this.editor.runAction((api) => action(api).then(() => true as const), options);
     } finally {
       this.#isSending.value = false;
     }

@@ -1,4 +1,3 @@
-import { useEffect } from 'preact/hooks';
 import { useAppScope } from '../../../app-scope.ts';
 import { useScreenState } from '../../../state/use-screen-state.ts';
 import { ActionPillButton, ChipWrap } from '../../../ui/inputs/buttons.tsx';
@@ -21,8 +20,7 @@ interface HeaderBlockEditorProps {
 /** The sheet for what stands in the card's head beside name and picture. */
 export function HeaderBlockEditor({ state, close }: HeaderBlockEditorProps) {
   const app = useAppScope();
-  useEffect(() => state.saves.hold('header'), [state]);
-  const { headline, bio, align, avatar } = state.header;
+  const { headline, bio, align, avatar } = state.saves.part('header').inForm.value;
   const look = asJsonMap(avatar);
   const setLook = (change: object) => state.queueHeaderChange({ avatar: { ...look, ...change } });
   return (

@@ -10,7 +10,7 @@ export const longestTag = 12;
 /** The small tags in the card's header. One that is typed but not added yet is added when the form closes. */
 export class HeaderTagsState extends ScreenState {
   readonly #editor: CardEditorState;
-  readonly tags = computed(() => asStringList(this.#editor.header.tags));
+  readonly tags = computed(() => asStringList(this.#editor.saves.part('header').inForm.value.tags));
   readonly hasRoom = computed(() => this.tags.value.length < mostTags);
   /** The text of the input field, which writes it directly. */
   readonly typed = signal('');

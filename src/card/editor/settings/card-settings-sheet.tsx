@@ -1,4 +1,3 @@
-import { useEffect } from 'preact/hooks';
 import { useAppScope } from '../../../app-scope.ts';
 import { ActionPillButton } from '../../../ui/inputs/buttons.tsx';
 import { SegmentedChoice } from '../../../ui/inputs/choices.tsx';
@@ -24,13 +23,12 @@ const visibilities = new Map([
 /** The sheet for what is neither look nor content: who sees the card, and what its link says. */
 export function CardSettingsSheet({ state }: { state: CardEditorState }) {
   const data = state.data.value;
-  useEffect(() => state.saves.hold('share'), [state]);
   if (!data) return null;
   const save = (changes: JsonObject) =>
     void state.runAction(async (api) => void (await api.savePage(changes)));
   const visibility = textOrEmpty(data.page.visibility) || 'public';
   const { show_brand } = data.looks;
-  const { title, description } = state.share;
+  const { title, description } = state.saves.part('share').inForm.value;
   return (
     <>
       <SheetHeader title="卡片设置" />

@@ -9,6 +9,7 @@ import {
 } from '../../../values/json.ts';
 import type { ActionOptions, CardEditorState } from '../card-editor-state.ts';
 import type { CreatorApi } from '../creator-api.ts';
+import type { Once } from '../only-once.ts';
 
 /** A stored state of the card. */
 export interface CardVersion {
@@ -63,15 +64,10 @@ export class VersionHistoryState extends PageState<Versions> {
 
   save(note: string): Promise<void> {
     const text = note.trim();
+    const shown = this.#items.map(({ id }) => id);
     return this.#change((api) => api.saveVersion(text), {
       success: '已保存版本',
-      once: {
-        what: `version ${text} beside ${this.reply.peek()?.items.map(({ id }) => id)}`,
-        look: async (api) => {
-          const items = asJsonMapList((await api.fetchVersions()).items).map(readVersion);
-          return new Map(items.filter(({ isManual }) => isManual).map(({ id }) => [id, undefined]));
-        },
-      },
+      once: this.#once(`version ${text}`, ({ id, isManual }) => isManual && !shown.includes(id)),
     });
   }
 
@@ -81,29 +77,30 @@ export class VersionHistoryState extends PageState<Versions> {
 
   async restore({ id }: CardVersion): Promise<void> {
     let message = '';
-    await this.#change(
-      async (api) => {
-        message = await api.restoreVersion(id);
-      },
-      {
-        onDone: () => this.#editor.saves.giveWay(),
-        once: {
-          what: `restore ${id} beside ${this.reply.peek()?.items.find(({ isCurrent }) => isCurrent)?.id}`,
-          // Restoring makes another version the current one: that shows whether it was done.
-          look: async (api) => {
-            const items = asJsonMapList((await api.fetchVersions()).items).map(readVersion);
-            return new Map(items.filter(({ isCurrent }) => isCurrent).map((one) => [one.id, undefined]));
-          },
-        },
-      },
-    );
+    const shown = this.#items.find(({ isCurrent }) => isCurrent)?.id;
+    const restore = async (api: CreatorApi) => {
+      message = await api.restoreVersion(id);
+    };
+    // Restoring makes another version the current one.
+    await this.#change(restore, {
+      once: this.#once(`restore ${id}`, (one) => one.isCurrent && one.id !== shown),
+    });
     if (message && this.isShown) showSnackMessage(message);
   }
 
+  get #items(): readonly CardVersion[] {
+    return this.reply.peek()?.items ?? [];
+  }
+
+  #once(what: string, isIt: (version: CardVersion) => boolean): Once<true> {
+    return { what, look: () => this.load(), find: () => this.#items.some(isIt) || undefined };
+  }
+
   /** One request at a time: a double tap would store two versions, and only a few are allowed. */
-  async #change(request: (api: CreatorApi) => Promise<void>, options?: ActionOptions<void>): Promise<void> {
+  async #change(request: (api: CreatorApi) => Promise<void>, options?: ActionOptions<true>): Promise<void> {
     await this.run(async () => {
-      const done = await this.#editor.runAction(request, { ...options, needsAllSaved: true });
+      const action = (api: CreatorApi) => request(api).then(() => true as const);
+      const done = await this.#editor.runAction(action, { ...options, needsAllSaved: true });
       if (done && this.isShown) await this.load();
     });
   }

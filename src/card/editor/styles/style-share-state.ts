@@ -16,7 +16,7 @@ import {
 } from '../../../values/json.ts';
 import type { ActionOptions, CardEditorState } from '../card-editor-state.ts';
 import type { CreatorApi, StyleMode } from '../creator-api.ts';
-import { doneOnce, type Once } from '../doubts.ts';
+import type { Once } from '../only-once.ts';
 
 export type StyleTab = 'presets' | 'import' | 'export';
 
@@ -180,13 +180,13 @@ export class StyleShareState extends PageState<Styles> {
   async makeShareCode(): Promise<void> {
     const name = this.name.peek().trim();
     const showsAuthor = this.showsAuthor.peek();
+    const shown = this.reply.peek()?.shares.map(({ code }) => code) ?? [];
     const once: Once<JsonObject> = {
-      what: `style share ${name} ${showsAuthor} beside ${this.reply.peek()?.shares.map(({ code }) => code)}`,
-      look: async (api) => {
-        const { shares } = await api.fetchStyleShareState();
-        return new Map(
-          asJsonMapList(shares).map(({ code }) => [code, { code, path: `/style/${textOrEmpty(code)}` }]),
-        );
+      what: `style share ${name} ${showsAuthor}`,
+      look: () => this.load(),
+      find: () => {
+        const made = this.reply.peek()?.shares.find(({ code }) => !shown.includes(code));
+        return made && { code: made.code, path: `/style/${textOrEmpty(made.code)}` };
       },
     };
     await this.run(async () => {
@@ -247,10 +247,10 @@ export class StyleShareState extends PageState<Styles> {
     const importId = jsonIntOrNull(import_id);
     const hasLost = downgraded === true || (Array.isArray(downgraded) && downgraded.length > 0);
     const undo = () =>
-      this.#replaceCard((api) => api.undoStyleImport(importId!), {
+      this.#replaceCard((api) => api.undoStyleImport(importId!).then(() => true as const), {
         success: '已撤销',
         lateFailure: '没能撤销，卡片可能还是新样式。在编辑器的“模板”里可以“恢复导入前的样式”。',
-        once: this.#styleOnce(`undo ${importId}`),
+        once: restyledOnce(`undo ${importId}`),
       });
     showSnackMessage(hasLost ? '已套用（会员样式换成了相近的免费样式）' : '已套用', {
       ms: jsonIntOr(undo_seconds, 10) * 1000,
@@ -264,35 +264,33 @@ export class StyleShareState extends PageState<Styles> {
   async restore(isOriginal: boolean): Promise<void> {
     await this.run(async () => {
       const done = await this.#replaceCard(
-        (api) => (isOriginal ? api.restoreOriginalStyle() : api.restoreStyleBackup()),
-        { success: '已恢复', once: this.#styleOnce(`restore ${isOriginal}`) },
+        async (api) => {
+          await (isOriginal ? api.restoreOriginalStyle() : api.restoreStyleBackup());
+          return true as const;
+        },
+        { success: '已恢复', once: restyledOnce(`restore ${isOriginal}`) },
       );
       if (done && this.isShown) await this.load();
     });
-  }
-
-  /** After a lost reply, a changed look on the service shows that the request was done. */
-  #styleOnce(what: string): Once<void> {
-    const { json } = this.#editor.data.peek()!;
-    return doneOnce(`${what} to ${styleIn(json)}`, (data) => styleIn(data.json));
   }
 
   #replaceCard<T>(
     action: (api: CreatorApi) => Promise<T>,
     options?: Pick<ActionOptions<T>, 'success' | 'once' | 'lateFailure'>,
   ) {
-    const { saves } = this.#editor;
-    return this.#editor.runAction(action, {
-      ...options,
-      needsAllSaved: true,
-      onDone: () => saves.giveWay(),
-    });
+    return this.#editor.runAction(action, { ...options, needsAllSaved: true });
   }
 }
 
-/** All that a style can change, as one text to compare. */
+/** After a lost reply, a changed look on the service shows that the request was done. */
+const restyledOnce = (what: string): Once<true> => ({
+  what,
+  find: (now, shown) => styleIn(now.json) !== styleIn(shown.json) || undefined,
+});
+
+/** What a style changes, and words don't, as one text to compare. */
 function styleIn({ page, looks, blocks }: JsonObject): string {
   const { layout, page_style, background_state } = asJsonMap(page);
-  const types = asJsonMapList(blocks).map(({ block_type, config }) => [block_type, config]);
+  const types = asJsonMapList(blocks).map(({ block_type }) => block_type);
   return JSON.stringify([layout, page_style, background_state, looks, types]);
 }

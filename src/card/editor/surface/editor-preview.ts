@@ -115,14 +115,11 @@ export class EditorPreview {
 
   rowOf(id: number): ReadonlySignal<PreviewRow | undefined> {
     const state = this.#state;
-    // Every typed letter recomputes this for all rows, but the costly part below only for the row that
-    // changed.
-    const record = computed(() => state.saves.recordOf(id));
     return steady(() => {
       const data = state.data.value;
       const known = data?.blockById(id);
       if (!data || !known) return undefined;
-      const block = new EditorCardBlock(record.value, known.shown);
+      const block = new EditorCardBlock(state.saves.part(id).record.value, known.shown);
       const shown = block.toRenderBlock().json;
       const config = withTyped(block.type, asJsonMap(shown.config), known.config, block.config);
       return {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { applied } from './card-changes.ts';
+import { joinSettings } from './card-part.ts';
 
 const [one, two] = [{ label: '一' }, { label: '二' }];
 const picture = (id: number, caption: string) => ({ id, caption });
@@ -24,5 +24,6 @@ test.each([
     [picture(2, '夜景')],
   ],
 ])('%s', (_name, path, before, value, theirs, merged) => {
-  expect(applied(path, { before, value }, theirs)).toEqual(merged);
+  const { fields } = joinSettings({ [path]: value }, { [path]: before }, { [path]: theirs });
+  expect(fields).toEqual({ [path]: merged });
 });

@@ -1,0 +1,74 @@
+import { fateOf } from '../../net/api-error.ts';
+import { tellCardChanged } from '../service/card-news.ts';
+import type { CardSaves } from './card-saves.ts';
+import type { CardEditorData, EditorCardBlock } from './editor-data.ts';
+
+/** How to tell whether something was done that must be done only once, such as adding a picture. */
+export interface Once<T> {
+  /** Until its result is on the screen, another tap on the same means this one. */
+  readonly what: string;
+  /** Gives the answer if the card tells that it is done. `shown`: the card as it was at the tap. */
+  readonly find: (now: CardEditorData, shown: CardEditorData) => T | undefined;
+  /** For what the card doesn't tell: reads anew where `find` looks. */
+  readonly look?: () => Promise<void>;
+}
+
+interface OnceOptions<T> {
+  /** Without it the request may simply be sent again. */
+  readonly once?: Once<T>;
+  /** Runs as soon as it is known to be done. */
+  readonly onDone?: () => void;
+}
+
+/** Sends the user's requests that aren't typed words. After a lost answer, the card tells whether they were done. */
+export class OnlyOnce {
+  readonly #saves: CardSaves;
+  /** What was asked for last, and isn't on the screen yet. */
+  #asked: { readonly what: string; readonly shown: CardEditorData } | undefined;
+
+  constructor(saves: CardSaves) {
+    this.#saves = saves;
+  }
+
+  /** The result is on the screen: from now on the same tap means another one. */
+  forget(): void {
+    this.#asked = undefined;
+  }
+
+  /** Call it at the tap, for what the user sees then. Gives what sends the request, once it is its turn. */
+  prepare<T>(send: () => Promise<T>, { once, onDone }: OnceOptions<T>): () => Promise<T> {
+    const saves = this.#saves;
+    const asked = this.#asked;
+    let shown = saves.data.peek()!;
+    const isAgain = once && asked?.what === once.what && once.find(shown, asked.shown) === undefined;
+    if (isAgain) shown = asked!.shown;
+    this.#asked = once && { what: once.what, shown };
+    const find = () => once?.find(saves.data.peek()!, shown);
+    const look = async () => {
+      await (once?.look?.() ?? saves.look());
+      return find();
+    };
+    return async () => {
+      if (saves.isUnclear) await saves.look();
+      const done = isAgain ? (find() ?? (await look())) : undefined;
+      if (done !== undefined) return done;
+      try {
+        const answer = await send();
+        onDone?.();
+        return answer;
+      } catch (error) {
+        if (!once || fateOf(error) !== 'unknown') throw error;
+        if (onDone) saves.noteUnclear((now) => once.find(now, shown) !== undefined && onDone());
+        const lost = await look();
+        if (lost === undefined) throw error;
+        return lost;
+      } finally {
+        tellCardChanged();
+      }
+    };
+  }
+}
+
+/** The blocks that were not there when the card was `shown`. */
+export const blocksSince = (shown: CardEditorData, now: CardEditorData): readonly EditorCardBlock[] =>
+  now.blocks.filter(({ id }) => !shown.blockById(id));

@@ -88,7 +88,7 @@ export class DraftSaves {
     const { lifecycle } = this.#phone;
     // In the background there is no time to first load what another phone has changed.
     if (item.now.savedChoices && lifecycle.isInForeground)
-      await this.#context.drafts.look().catch(ignoreUnlessUnclear);
+      await this.#context.drafts.syncQueue().catch(ignoreUnlessUnclear);
     if (!this.#isSavable(item)) return;
     // `keepalive`: the request survives the closing of the page.
     await saveDraft(this.#context, item, { keepalive: !lifecycle.isInForeground });

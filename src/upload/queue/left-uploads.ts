@@ -97,7 +97,7 @@ export class LeftUploads {
       const failure = results.find((result) => result.status === 'rejected');
       if (failure) throw failure.reason;
       if (open.length === 0 && !sentFiles.areAnyOpen) return;
-      const listed = await drafts.look();
+      const listed = await drafts.syncQueue();
       const unreadable = await this.#findUnreadable(open, listed);
       if (session.isOver) return;
       this.#unsettled = [];
@@ -219,7 +219,7 @@ export class LeftUploads {
    * edited it since. Fails when the session is over.
    */
   async listDrafts(): Promise<DraftsSummary> {
-    const listed = await this.#context.drafts.look();
+    const listed = await this.#context.drafts.syncQueue();
     const keptOnes = () => this.#offered.flatMap(({ kept }) => kept ?? []);
     const unreadable = await this.#findUnreadable(keptOnes(), listed).catch((error: unknown) => {
       if (!(error instanceof ApiError)) throw error;
@@ -239,7 +239,7 @@ export class LeftUploads {
   async discardDrafts(shown: readonly LeftUpload[]): Promise<void> {
     const { api, batch, drafts, journal, session } = this.#context;
     const ids = new Set(shown.flatMap(({ draftIds }) => draftIds));
-    const { entries, unavailableCount } = await drafts.look();
+    const { entries, unavailableCount } = await drafts.syncQueue();
     const isRestFree = entries.every(({ draftId }) => ids.has(draftId) || drafts.isGone(draftId));
     const isQueueFree = batch.items.peek().every(({ now }) => !now.draftId || now.stage === 'done');
     if (unavailableCount > 0 && isRestFree && isQueueFree) await api.deleteAllDrafts(session.scope);

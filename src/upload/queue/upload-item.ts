@@ -2,7 +2,7 @@ import { type ReadonlySignal, signal } from '@preact/signals';
 import type { ImagePlace } from '../../artwork/places/image-place.ts';
 import { TagSelection } from '../../artwork/tags/tag-selection.ts';
 import type { JsonObject } from '../../values/json.ts';
-import type { DraftChoices } from '../upload-draft.ts';
+import type { DraftChoices, PlaceSuggestion } from '../upload-draft.ts';
 import { failureOf } from './upload-failures.ts';
 
 /**
@@ -32,15 +32,6 @@ export interface IncomingImage {
   readonly name: string;
   readonly picture: Blob;
   readonly lighting?: LightingDiagram;
-}
-
-/** A place offered for a picture. */
-export interface PlaceSuggestion extends ImagePlace {
-  /** The service doesn't list this place yet: it has to be submitted before it can be chosen. */
-  readonly isNew: boolean;
-  /** Found for another picture of the same batch. */
-  readonly isOfBatch: boolean;
-  readonly raw: JsonObject;
 }
 
 /** Tags that the service recognised, by the root of their family. */

@@ -68,7 +68,7 @@ export class UploadWork {
     this.messages = options.messages;
     this.session = new UploadSession(tokens, phone);
     this.journal = new UploadJournal(this.session, { journal: phone.journal, account, onLost });
-    this.drafts = new StoredDrafts(this);
+    this.drafts = new StoredDrafts(this, (listed) => this.sentFiles.deleteCopies(listed));
     this.sentFiles = new SentFiles(this, phone.clock);
     this.saves = new DraftSaves(this, phone);
     this.files = new ItemFiles(this, makePreview);

@@ -22,8 +22,6 @@ const storedNames: Readonly<Record<Exclude<keyof UploadItemFields, Passing>, str
   replacedDraftId: 'replacedDraftId',
   uncutDraft: 'uncutDraft',
   isDraftSaved: 'isDraftSaved',
-  savedChoices: 'savedChoices',
-  unansweredChoices: 'unansweredChoices',
   mayBePublished: 'mayBePublished',
   stage: 'stage',
   tagSuggestion: 'tagSuggestion',

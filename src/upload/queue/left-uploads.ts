@@ -3,22 +3,20 @@ import { type DraftEntry, type DraftsSummary, placeOf } from '../upload-draft.ts
 import { type KeptUpload, storedRecord } from './kept-record.ts';
 import { draftIdsOf, LeftUpload } from './left-upload.ts';
 import { accept, findPublished, type PublishingContext } from './published-work.ts';
-import { isUntouched, type SentFiles } from './sent-files.ts';
+import type { SentFiles } from './sent-files.ts';
 import { ignoreMissing } from './stored-drafts.ts';
 import { takesPhotoPlace, type UploadQueueItem, withoutDraft } from './upload-item.ts';
 
 /**
- * For a draft whose reply was lost: takes over what the service found in the photo, and marks the choices
- * made here as unsaved. If the draft has choices already, they were made later on another phone, and count.
+ * For a draft whose reply was lost: takes over what the service found in the photo. Whose choices count is decided when
+ * it is taken up: until then another phone may describe it.
  */
 function learntFrom(draft: DraftEntry, kept: KeptUpload): KeptUpload['fields'] {
   const { aiFlagSetByHand, aiLabelDetected, isAiArtwork, place } = kept.fields;
-  const isNewThere = isUntouched(draft);
   return {
     // The picture may have been cut since: this draft lacks the diagram and the pose of the former one.
     ...withoutDraft,
-    isDraftSaved: !isNewThere,
-    savedChoices: isNewThere ? draft.choices : undefined,
+    isDraftSaved: undefined,
     aiLabelDetected: aiLabelDetected || draft.hasAiLabel,
     isAiArtwork: isAiArtwork || (draft.hasAiLabel && !aiFlagSetByHand),
     place: takesPhotoPlace(kept.fields) ? placeOf(draft.choices, place) : place,

@@ -1,10 +1,16 @@
 import { batch as atOnce } from '@preact/signals';
 import { ApiError } from '../../net/api-error.ts';
 import type { DraftsSummary } from '../upload-draft.ts';
-import { takeDraftAsItIs } from './draft-choices.ts';
+import { savedChoicesOf, takeDraftAsItIs } from './draft-choices.ts';
 import type { UploadContext } from './upload-context.ts';
 import { failureText } from './upload-failures.ts';
-import { describedDraftId, type SourceFile, type UploadQueueItem, withNextDraft } from './upload-item.ts';
+import {
+  describedDraftId,
+  type SourceFile,
+  type UploadItemFields,
+  type UploadQueueItem,
+  withNextDraft,
+} from './upload-item.ts';
 import { isUnclear } from './upload-session.ts';
 
 /** The drafts at the service: which of them are gone, and which are still to come from running uploads. */
@@ -19,8 +25,6 @@ export class StoredDrafts {
   readonly #expected = new Set<UploadQueueItem>();
   #syncing: Promise<DraftsSummary> | undefined;
   #listed: DraftsSummary | undefined;
-  /** The session's `occasions` when the last list was asked for. */
-  #lookedAt: number | undefined;
 
   constructor(context: UploadContext, onListed: (listed: DraftsSummary) => void) {
     this.#context = context;
@@ -99,14 +103,14 @@ export class StoredDrafts {
     return listed?.entries.map(({ draftId }) => draftId);
   }
 
-  /** Pictures that are published one after the other, undisturbed, need one look together. */
-  async lookIfDue(): Promise<void> {
-    if (this.#lookedAt !== this.#context.session.occasions) await this.syncQueue();
+  /** Resolves when no list is being loaded. */
+  async waitForList(): Promise<void> {
+    await this.#syncing?.catch(() => {});
   }
 
   /** For what the list must show that is being loaded already. */
   async syncQueueAnew(): Promise<DraftsSummary> {
-    await this.#syncing?.catch(() => {});
+    await this.waitForList();
     return this.syncQueue();
   }
 
@@ -123,21 +127,20 @@ export class StoredDrafts {
 
   async #sync(): Promise<DraftsSummary> {
     const { api, batch, session } = this.#context;
-    const before = new Map(batch.items.peek().map((item) => [item, stateThere(item)]));
-    const { occasions } = session;
+    // The list knows nothing of what is stored and chosen while it is being loaded.
+    const asked = batch.items.peek().map((item) => ({ item, former: item.now, saved: savedChoicesOf(item) }));
     const listed = await api.listDrafts(session.scope);
     if (session.isOver) return listed;
-    this.#lookedAt = occasions;
     this.#listed = listed;
     this.#onListed(listed);
     atOnce(() => {
-      for (const [item, state] of before) {
-        const draft = listed.entries.find(({ draftId }) => draftId === describedDraftId(item.now));
-        // What was saved meanwhile may be newer than the list.
-        if (draft && isSameState(state, stateThere(item))) takeDraftAsItIs(item, draft, batch.tagTree.peek());
+      for (const { item, former, saved } of asked) {
+        const draft = listed.entries.find(({ draftId }) => draftId === describedDraftId(former));
+        if (draft && isSameDraft(former, item.now)) takeDraftAsItIs(item, draft, batch.tagTree.peek(), saved);
       }
     });
-    for (const [item, [draftId]] of before) if (draftId) await this.#failIfGone(item, draftId, listed);
+    for (const { item, former } of asked)
+      if (former.draftId) await this.#failIfGone(item, former.draftId, listed);
     return listed;
   }
 
@@ -190,11 +193,10 @@ export class StoredDrafts {
   }
 }
 
-/** Compared by identity: each save brings new objects. */
-const stateThere = ({ now }: UploadQueueItem) =>
-  [describedDraftId(now), now.savedChoices, now.lighting, now.lightingOnDraft] as const;
-const isSameState = (a: readonly unknown[], b: readonly unknown[]) =>
-  a.every((value, index) => value === b[index]);
+const isSameDraft = (former: UploadItemFields, now: UploadItemFields) =>
+  describedDraftId(former) === describedDraftId(now) &&
+  former.lighting === now.lighting &&
+  former.lightingOnDraft === now.lightingOnDraft;
 
 export const draftGone = () =>
   new ApiError(404, 'upload_draft_not_found', failureText('upload_draft_not_found'));

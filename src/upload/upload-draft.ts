@@ -7,7 +7,15 @@ import {
   jsonIntOrNull,
   textOrEmpty,
 } from '../values/json.ts';
-import type { PlaceSuggestion } from './queue/upload-item.ts';
+
+/** A place offered for a picture. */
+export interface PlaceSuggestion extends ImagePlace {
+  /** The service doesn't list this place yet: it has to be submitted before it can be chosen. */
+  readonly isNew: boolean;
+  /** Found for another picture of the same batch. */
+  readonly isOfBatch: boolean;
+  readonly raw: JsonObject;
+}
 
 /**
  * `undefined` for a place that can't be chosen: one without an id, unless it can be submitted as a new place.

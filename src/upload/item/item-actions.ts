@@ -22,9 +22,10 @@ import { showCropPage } from '../crop/crop-page.tsx';
 import { pickLightingDiagram } from '../lighting/pick-lighting-diagram.tsx';
 import { cutPicture, findBlackBorder, sizeOfPicture } from '../pictures/cut-picture.ts';
 import { type PoseAnalysis, poseAnalysisOf } from '../pose/pose-analysis.ts';
-import { isRefusedItem, type PlaceSuggestion, type UploadQueueItem } from '../queue/upload-item.ts';
+import { isRefusedItem, type UploadQueueItem } from '../queue/upload-item.ts';
 import type { UploadQueue } from '../queue/upload-queue.ts';
 import type { UploadToolSwitches } from '../upload-config.ts';
+import type { PlaceSuggestion } from '../upload-draft.ts';
 import { OriginalArchive } from './original-archive.ts';
 import { Retagging } from './retagging.ts';
 

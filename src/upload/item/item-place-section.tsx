@@ -1,6 +1,6 @@
 import { ActionPillButton, ChipWrap, TextLinkButton } from '../../ui/inputs/buttons.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
-import type { PlaceSuggestion } from '../queue/upload-item.ts';
+import type { PlaceSuggestion } from '../upload-draft.ts';
 import css from './item-place-section.module.css';
 import type { ItemViewProps } from './item-view-props.ts';
 

@@ -1,8 +1,12 @@
+import { TagSelection } from '../../artwork/tags/tag-selection.ts';
 import { mergeChanges } from '../../state/merge-changes.ts';
 import { isSameValue } from '../../state/merge-rows.ts';
 import type { TagTree } from '../../state/tag-catalogue.ts';
 import { type DraftChoices, type DraftEntry, placeOf } from '../upload-draft.ts';
+import { fillFamilies } from './tag-suggestion.ts';
 import type { UploadQueueItem } from './upload-item.ts';
+
+const sorted = (ids: Iterable<number>) => [...ids].sort((a, b) => a - b);
 
 export const choicesOf = ({ now, tags }: UploadQueueItem): DraftChoices => ({
   watermark: now.watermark,
@@ -11,30 +15,32 @@ export const choicesOf = ({ now, tags }: UploadQueueItem): DraftChoices => ({
   placeId: now.place?.placeId,
   pose: now.pose,
   draftEdited: now.draftEdited,
-  selectedTagIds: [...tags.ids.peek()].sort((a, b) => a - b),
+  selectedTagIds: sorted(tags.ids.peek()),
   shootingParamsPublic: now.shootingParamsPublic,
 });
 
+/** `undefined` while some of them are not saved: then all choices of this phone count. */
+export const savedChoicesOf = (item: UploadQueueItem): DraftChoices | undefined =>
+  item.now.isDraftSaved ? choicesOf(item) : undefined;
+
 /**
- * Takes over what another phone has changed in the draft. Changes of this phone that are not saved yet stay.
+ * Takes over what another phone has chosen. `saved` are the `savedChoicesOf` this one when the service was asked for the
+ * draft: what was chosen here since then stays.
  */
-export function takeDraftAsItIs(item: UploadQueueItem, draft: DraftEntry, tree: TagTree | undefined): void {
+export function takeDraftAsItIs(
+  item: UploadQueueItem,
+  draft: DraftEntry,
+  tree: TagTree | undefined,
+  saved: DraftChoices | undefined,
+): void {
   // A part of a collage has a lighting diagram of its own.
   if (!item.now.uncutDraft?.isCollage) takeLighting(item, draft);
-  const { isDraftSaved, place, placeSetByHand, savedChoices, shootingParamsPublic, unansweredChoices } =
-    item.now;
+  if (!saved) return;
+  const there = choicesThere(item, draft, tree);
+  if (isSameValue(saved, there)) return;
+  const { place, placeSetByHand } = item.now;
   const own = choicesOf(item);
-  // Not every service keeps this field: where it is missing, the value of this phone counts.
-  const complete = (choices: DraftChoices) => ({
-    ...choices,
-    shootingParamsPublic: choices.shootingParamsPublic ?? shootingParamsPublic,
-  });
-  const there = complete(draft.choices);
-  // Without `savedChoices` nobody knows what another phone has changed: unsaved choices of this one all stay.
-  const known = savedChoices ? complete(savedChoices) : isDraftSaved ? own : there;
-  const before = { ...known, ...sentFromHere(there, unansweredChoices) };
-  if (savedChoices && isSameValue(savedChoices, there)) return;
-  const merged = mergeChanges(own, before, there, [['selectedTagIds']]);
+  const merged = mergeChanges(own, saved, there, [['selectedTagIds']]);
   const isPlaceOwn = merged.placeId === own.placeId;
   item.change({
     watermark: merged.watermark,
@@ -47,27 +53,36 @@ export function takeDraftAsItIs(item: UploadQueueItem, draft: DraftEntry, tree: 
     poseOnDraft: there.pose !== undefined,
     draftEdited: merged.draftEdited,
     shootingParamsPublic: merged.shootingParamsPublic,
-    savedChoices: there,
   });
-  // Automatic tags are only on this phone: they are replaced when tags are chosen on another one.
-  if (!tree || isSameValue(before.selectedTagIds, there.selectedTagIds)) return;
-  const { selectedTagIds } = there;
-  const merge = () => item.tags.savableTagIds(tree, before.selectedTagIds, selectedTagIds);
-  item.tags.replace(tree, isDraftSaved ? selectedTagIds : merge());
+  if (tree && !isSameValue(saved.selectedTagIds, there.selectedTagIds))
+    item.tags.replace(tree, item.tags.savableTagIds(tree, saved.selectedTagIds, there.selectedTagIds));
 }
 
-/** Values that an unanswered save of this phone may have set: they are no changes of another one. */
-const sentFromHere = (there: DraftChoices, unanswered: readonly DraftChoices[]): Partial<DraftChoices> =>
-  Object.fromEntries(
-    Object.entries(there).filter(([key, value]) =>
-      unanswered.some((sent) => isSameValue(sent[key as keyof DraftChoices], value)),
-    ),
-  );
+/** The draft's choices, and in place of what it lacks those of this phone. */
+function choicesThere(
+  item: UploadQueueItem,
+  { choices }: DraftEntry,
+  tree: TagTree | undefined,
+): DraftChoices {
+  const { placeId, pose, rotationDegrees, shootingParamsPublic } = choicesOf(item);
+  const tags = new TagSelection(choices.selectedTagIds);
+  if (tree) tags.replace(tree, choices.selectedTagIds);
+  // Automatic tags are not saved by themselves.
+  if (tree && !choices.draftEdited) fillFamilies(tags, item.now.tagSuggestion, tree);
+  return {
+    ...choices,
+    selectedTagIds: sorted(tags.ids.peek()),
+    // Not every service keeps this field.
+    shootingParamsPublic: choices.shootingParamsPublic ?? shootingParamsPublic,
+    // The uncut draft of a collage has these for the whole picture.
+    ...(item.now.uncutDraft?.isCollage && { placeId, pose, rotationDegrees }),
+  };
+}
 
 /** A diagram that the draft doesn't have yet stays: it will be sent. */
 function takeLighting(item: UploadQueueItem, { hasLighting }: DraftEntry): void {
-  const { isDraftSaved, lighting, lightingOnDraft, savedChoices } = item.now;
-  const isRemoved = lightingOnDraft && !hasLighting && (isDraftSaved || savedChoices !== undefined);
+  const { isDraftSaved, lighting, lightingOnDraft } = item.now;
+  const isRemoved = lightingOnDraft && !hasLighting && isDraftSaved;
   const isAdded = !lighting && !lightingOnDraft && hasLighting;
   if (isRemoved || isAdded) item.change({ lighting: undefined, lightingOnDraft: hasLighting });
 }

@@ -1,6 +1,4 @@
-import { ApiError } from '../../net/api-error.ts';
 import type { AppDependencies } from '../../platform/dependencies.ts';
-import { isSameValue } from '../../state/merge-rows.ts';
 import { SaveQueue } from '../../state/saving/save-queue.ts';
 import type { Written } from '../../values/json.ts';
 import type { DraftChoices } from '../upload-draft.ts';
@@ -8,7 +6,6 @@ import { choicesOf } from './draft-choices.ts';
 import type { StoredDrafts } from './stored-drafts.ts';
 import type { UploadContext } from './upload-context.ts';
 import type { UploadItemFields, UploadQueueItem } from './upload-item.ts';
-import { isUnclear } from './upload-session.ts';
 
 /** What the service keeps of the user's decisions about a draft. */
 function draftFields(
@@ -41,13 +38,10 @@ export async function saveDraft(
   item: UploadQueueItem,
   { keepalive = false } = {},
 ): Promise<void> {
-  const { draftId, pose, poseOnDraft, unansweredChoices } = item.now;
-  const choices = choicesOf(item);
-  const others = unansweredChoices.filter((one) => !isSameValue(one, choices));
-  item.change({ unansweredChoices: [...others, choices], poseOnDraft: poseOnDraft || pose !== undefined });
-  const fields = draftFields(item, choices, batch.items.peek().indexOf(item));
+  const { draftId, pose, poseOnDraft } = item.now;
+  item.change({ poseOnDraft: poseOnDraft || pose !== undefined });
+  const fields = draftFields(item, choicesOf(item), batch.items.peek().indexOf(item));
   await api.saveDraft(draftId!, fields, { ...session.scope, keepalive });
-  if (item.now.draftId === draftId) item.change({ savedChoices: choices, unansweredChoices: [] });
 }
 
 type Phone = Pick<AppDependencies, 'lifecycle' | 'network'>;
@@ -86,9 +80,8 @@ export class DraftSaves {
 
   async #syncDraft(item: UploadQueueItem, edit: Edit): Promise<void> {
     const { lifecycle } = this.#phone;
-    // In the background there is no time to first load what another phone has changed.
-    if (item.now.savedChoices && lifecycle.isInForeground)
-      await this.#context.drafts.look().catch(ignoreUnlessUnclear);
+    // A save replaces all choices of the draft: a list on its way may still bring some of another phone.
+    if (lifecycle.isInForeground) await this.#context.drafts.waitForList();
     if (!this.#isSavable(item)) return;
     // `keepalive`: the request survives the closing of the page.
     await saveDraft(this.#context, item, { keepalive: !lifecycle.isInForeground });
@@ -117,9 +110,4 @@ export class DraftSaves {
     item.change({ isDraftSaved: false });
     if (this.#isSavable(item)) this.#saves.saveSoon(item, { item });
   }
-}
-
-/** When the service refuses to list its drafts, the choices are saved all the same. */
-function ignoreUnlessUnclear(error: unknown): void {
-  if (!(error instanceof ApiError) || isUnclear(error)) throw error;
 }

@@ -92,7 +92,8 @@ test('a picture that was cut takes the place of the former one only when the ser
 test('the parts of a picture stand in its place, with its settings', async () => {
   const { queue, service } = await testUploads();
   const [, whole] = await addPhotos(queue, 'a.jpg', 'b.jpg', 'c.jpg');
-  queue.editItem(whole!, { watermark: false });
+  queue.editItem(whole!, { watermark: false, rotationDegrees: 90 });
+  await until(() => whole!.now.isDraftSaved);
   const pieces = [80, 81].map((size) => ({ name: `b${size}.png`, picture: testPhoto('', size).blob }));
   const parts = await queue.replaceWithPieces(whole!, pieces);
   await until(() => parts.every(({ now }) => now.stage === 'ready') && service.drafts.size === 4);
@@ -102,7 +103,10 @@ test('the parts of a picture stand in its place, with its settings', async () =>
     'b81.png',
     'c.jpg',
   ]);
-  expect(parts.map(({ now }) => now.watermark)).toEqual([false, false]);
+  expect(parts.map(({ now }) => [now.watermark, now.rotationDegrees])).toEqual([
+    [false, 0],
+    [false, 0],
+  ]);
   expect(await queue.replaceWithPieces(whole!, pieces)).toEqual([]);
 });
 

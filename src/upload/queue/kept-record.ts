@@ -1,4 +1,3 @@
-import type { SentFile } from './sent-files.ts';
 import type { LightingDiagram, UploadItemFields, UploadQueueItem } from './upload-item.ts';
 
 /** Left out of the journal: these begin anew, follow the account's settings, or are stored apart. */
@@ -23,8 +22,6 @@ const storedNames: Readonly<Record<Exclude<keyof UploadItemFields, Passing>, str
   replacedDraftId: 'replacedDraftId',
   uncutDraft: 'uncutDraft',
   isDraftSaved: 'isDraftSaved',
-  savedChoices: 'savedChoices',
-  unansweredChoices: 'unansweredChoices',
   mayBePublished: 'mayBePublished',
   stage: 'stage',
   tagSuggestion: 'tagSuggestion',
@@ -72,11 +69,21 @@ export interface KeptUpload extends StoredRecord {
   readonly lighting: LightingDiagram | undefined;
 }
 
+/** A file that was sent as a draft without a reply so far. */
+export interface SentFile {
+  /** The `idempotencyKey` of its picture, which gets another one when it is cut. */
+  readonly pictureKey: string;
+  readonly name: string;
+  readonly size: number;
+  /** These drafts can't have come of it. `undefined` when the service refused to list them. */
+  readonly draftsBefore: readonly string[] | undefined;
+  readonly sentAt: number;
+}
+
 export interface KeptWork {
   readonly uploads: readonly KeptUpload[];
   /** Drafts that the service may still have although they were removed here. */
   readonly deletions: readonly string[];
-  /** Files that were sent without a reply. */
   readonly sentFiles: ReadonlyMap<string, SentFile>;
 }
 

@@ -1,8 +1,9 @@
 import type { DraftEntry } from '../upload-draft.ts';
 import type { Batch } from './batch.ts';
-import { takeDraftAsItIs } from './draft-choices.ts';
+import { savedChoicesOf, takeDraftAsItIs } from './draft-choices.ts';
 import type { KeptUpload } from './kept-record.ts';
 import { itemWithSettings } from './new-items.ts';
+import { isUntouched } from './sent-files.ts';
 import type { UploadContext } from './upload-context.ts';
 import { type UploadItemFields, type UploadQueueItem, withNextDraft } from './upload-item.ts';
 
@@ -73,8 +74,11 @@ export class LeftUpload {
     // The service sets a photo's own place when it stores the draft. If there is none now, the user has
     // removed it, and it must not come back.
     const wasStored = (draftId ?? known.replacedDraftId) !== undefined;
+    // Choices that the draft of a lost reply has already were made later on another phone, and count.
+    const isNewThere = kept && draft && isUntouched(draft);
     const given = {
       ...known,
+      isDraftSaved: known.isDraftSaved ?? !isNewThere,
       placeSetByHand: known.placeSetByHand || (wasStored && !known.place),
       draftId,
       poseOnDraft: draft?.choices.pose !== undefined,
@@ -89,7 +93,7 @@ export class LeftUpload {
       stage: draftId ? 'ready' : 'staging',
     } as const;
     const item = itemWithSettings(batch, given, kept?.tagIds ?? draft?.choices.selectedTagIds);
-    if (draft) takeDraftAsItIs(item, draft, batch.tagTree.peek());
+    if (draft) takeDraftAsItIs(item, draft, batch.tagTree.peek(), savedChoicesOf(item));
     item.setProgress(draftId ? 1 : 0);
     return item;
   }

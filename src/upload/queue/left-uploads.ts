@@ -3,22 +3,20 @@ import { type DraftEntry, type DraftsSummary, placeOf } from '../upload-draft.ts
 import { type KeptUpload, storedRecord } from './kept-record.ts';
 import { draftIdsOf, LeftUpload } from './left-upload.ts';
 import { accept, findPublished, type PublishingContext } from './published-work.ts';
-import { isUntouched, type SentFiles } from './sent-files.ts';
+import type { SentFiles } from './sent-files.ts';
 import { ignoreMissing } from './stored-drafts.ts';
 import { takesPhotoPlace, type UploadQueueItem, withoutDraft } from './upload-item.ts';
 
 /**
- * For a draft whose reply was lost: takes over what the service found in the photo, and marks the choices
- * made here as unsaved. If the draft has choices already, they were made later on another phone, and count.
+ * For a draft whose reply was lost: takes over what the service found in the photo. Whose choices count is decided when
+ * it is taken up: until then another phone may describe it.
  */
 function learntFrom(draft: DraftEntry, kept: KeptUpload): KeptUpload['fields'] {
   const { aiFlagSetByHand, aiLabelDetected, isAiArtwork, place } = kept.fields;
-  const isNewThere = isUntouched(draft);
   return {
     // The picture may have been cut since: this draft lacks the diagram and the pose of the former one.
     ...withoutDraft,
-    isDraftSaved: !isNewThere,
-    savedChoices: isNewThere ? draft.choices : undefined,
+    isDraftSaved: undefined,
     aiLabelDetected: aiLabelDetected || draft.hasAiLabel,
     isAiArtwork: isAiArtwork || (draft.hasAiLabel && !aiFlagSetByHand),
     place: takesPhotoPlace(kept.fields) ? placeOf(draft.choices, place) : place,
@@ -97,7 +95,7 @@ export class LeftUploads {
       const failure = results.find((result) => result.status === 'rejected');
       if (failure) throw failure.reason;
       if (open.length === 0 && !sentFiles.areAnyOpen) return;
-      const listed = await drafts.look();
+      const listed = await drafts.syncQueue();
       const unreadable = await this.#findUnreadable(open, listed);
       if (session.isOver) return;
       this.#unsettled = [];
@@ -219,7 +217,7 @@ export class LeftUploads {
    * edited it since. Fails when the session is over.
    */
   async listDrafts(): Promise<DraftsSummary> {
-    const listed = await this.#context.drafts.look();
+    const listed = await this.#context.drafts.syncQueue();
     const keptOnes = () => this.#offered.flatMap(({ kept }) => kept ?? []);
     const unreadable = await this.#findUnreadable(keptOnes(), listed).catch((error: unknown) => {
       if (!(error instanceof ApiError)) throw error;
@@ -239,7 +237,7 @@ export class LeftUploads {
   async discardDrafts(shown: readonly LeftUpload[]): Promise<void> {
     const { api, batch, drafts, journal, session } = this.#context;
     const ids = new Set(shown.flatMap(({ draftIds }) => draftIds));
-    const { entries, unavailableCount } = await drafts.look();
+    const { entries, unavailableCount } = await drafts.syncQueue();
     const isRestFree = entries.every(({ draftId }) => ids.has(draftId) || drafts.isGone(draftId));
     const isQueueFree = batch.items.peek().every(({ now }) => !now.draftId || now.stage === 'done');
     if (unavailableCount > 0 && isRestFree && isQueueFree) await api.deleteAllDrafts(session.scope);

@@ -91,7 +91,7 @@ test('a list that the app has kept from earlier takes back nothing that was deci
   expect(formsOf(here.service)).toMatchObject({ 'a.jpg': published });
 });
 
-test('what was decided here and is not saved yet stays, beside what another phone has changed since', async () => {
+test('what was decided here and is not saved yet counts, also when another phone has described the photo since', async () => {
   const run = await phoneWithPhotos();
   run.service.trouble = (what) => (what.startsWith('POST') ? 'cut' : undefined);
   run.queue.editItem(run.items[0]!, { watermark: false });
@@ -106,13 +106,17 @@ test('what was decided here and is not saved yet stays, beside what another phon
   const [item] = here.queue.addFromDrafts(await offeredBy(here));
   await publish(here, [item!]);
   expect(formsOf(here.service)).toMatchObject({
-    'a.jpg': { ...published, watermark: '0', tags: '11,21,31' },
+    'a.jpg': { place_id: '7', is_ai_artwork: '0', watermark: '0', tags: '11,21,31' },
   });
 });
 
+const list = 'GET /api/upload-drafts';
+
+const comeBack = ({ phone }: Run) => phone.resumed.forEach((tell) => void tell());
+
 test.each([
   ['is published', false],
-  ['is described further', true],
+  ['is described further by somebody who has just come back', true],
 ])('a photo that lies in an open queue and %s goes out as another phone has left it', async (_, isEdited) => {
   const here = await phoneWithPhotos();
   const other = await takeUpElsewhere(here.service);
@@ -120,7 +124,16 @@ test.each([
   await allSaved(other.items);
 
   const [item] = here.items;
-  if (isEdited) here.queue.editItem(item!, { watermark: false });
+  if (isEdited) {
+    const answer = deferred<undefined>();
+    here.service.trouble = (what) => (what === list ? answer.promise : undefined);
+    here.service.requests.length = 0;
+    comeBack(here);
+    await until(() => here.service.requests.includes(list));
+    here.queue.editItem(item!, { watermark: false });
+    await vi.advanceTimersByTimeAsync(2_000);
+    answer.resolve(undefined);
+  }
   await allSaved([item!]);
   // By then the service has the changes of both phones.
   if (isEdited)
@@ -129,24 +142,66 @@ test.each([
   expect(formsOf(here.service)).toMatchObject({ 'a.jpg': { ...published, watermark: isEdited ? '0' : '1' } });
 });
 
-const list = 'GET /api/upload-drafts';
+test('a scene that another phone has given to all photos goes out with each, beside the automatic tags', async () => {
+  const here = await testUploads();
+  here.service.autoTags = { roots: { 1: { tag_id: 11, state: 'auto' }, 3: { tag_id: 31, state: 'auto' } } };
+  // They come when the drafts are saved already: only this phone has them.
+  const answer = deferred<undefined>();
+  here.service.trouble = (what) => (what.endsWith('/auto-tags') ? answer.promise : undefined);
+  const items = await addPhotos(here.queue, 'a.jpg', 'b.jpg');
+  await allSaved(items);
+  answer.resolve(undefined);
+  await until(() => items.every(({ now }) => now.tagSuggestion.automatic.size > 0));
+  here.service.autoTags = {};
+  const other = await takeUpElsewhere(here.service);
+  other.queue.tags.toggleItemTag(other.items[0]!, 12);
+  await allSaved(other.items);
+  await publish(here, items);
+  expect(formsOf(here.service)).toMatchObject({ 'a.jpg': { tags: '12,21' }, 'b.jpg': { tags: '12,21,31' } });
+});
 
-test('photos go out without a look at the drafts, and are published together after one', async () => {
+test('a list of drafts takes back nothing that was stored or saved while it was on its way', async () => {
+  const { phone, queue, service } = await testUploads();
+  const [saved] = await addPhotos(queue, 'a.jpg');
+  await allSaved([saved!]);
+  const [stored, listed] = [deferred<undefined>(), deferred<undefined>()];
+  phone.service = async (request) => {
+    if (request.method === 'POST') await stored.promise;
+    const answer = await service.answer(request);
+    if (request.url.pathname === '/api/upload-drafts' && request.method === 'GET') await listed.promise;
+    return answer;
+  };
+  const [item] = queue.addPickedFiles(await queue.keepFiles([testPhoto('b.jpg')]));
+  queue.editItem(saved!, { watermark: false });
+  phone.requests.length = 0;
+  await until(() => phone.requests.some(({ url }) => url.pathname.endsWith('/d1')));
+  service.requests.length = 0;
+  const looking = queue.left.listDrafts();
+  await until(() => service.requests.includes(list));
+  stored.resolve(undefined);
+  await until(() => item!.now.stage === 'ready' && saved!.now.isDraftSaved);
+  listed.resolve(undefined);
+  await looking;
+  expect([item!.now.stage, saved!.now.watermark]).toEqual(['ready', false]);
+});
+
+test('photos and tags go out without a look at the drafts, and are published together after one', async () => {
   const run = await testUploads();
   const { queue, service } = run;
   await queue.left.listDrafts();
   service.requests.length = 0;
   const items = await addPhotos(queue, ...Array.from({ length: 10 }, (_, index) => `${index}.jpg`));
-  expect(service.requests).not.toContain(list);
+  await allSaved(items);
   queue.tags.toggleItemTag(items[0]!, 11);
   await allSaved(items);
+  expect(service.requests).not.toContain(list);
   service.requests.length = 0;
   queue.requestSubmitAll();
   await until(() => items.every(({ now }) => now.stage === 'done'));
   expect(service.requests.filter((what) => what === list)).toHaveLength(1);
 });
 
-test('what another phone hides while a photo is held up does not show in the next one', async () => {
+test('what another phone hides while a photo is held up does not show in the next one, once the user is back', async () => {
   const here = await phoneWithPhotos();
   const other = await takeUpElsewhere(here.service);
   const answer = deferred<'cut'>();
@@ -156,6 +211,7 @@ test('what another phone hides while a photo is held up does not show in the nex
   await until(() => sent > 0);
   other.queue.editItem(other.items[2]!, decided);
   await allSaved(other.items);
+  comeBack(here);
   answer.resolve('cut');
   await publishing;
   expect(formsOf(here.service)).toMatchObject({ 'c.jpg': published });

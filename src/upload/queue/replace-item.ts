@@ -28,13 +28,11 @@ async function failIfPublished({ api, session }: UploadWork, { now }: UploadQueu
  * service is asked before the upload. If the draft is known to be gone, the user still has to decide.
  */
 function afterCut({ now }: UploadQueueItem, isCollage: boolean): Partial<UploadItemFields> {
-  const { errorCode, errorMessage, isDraftSaved, mayBePublished, savedChoices, unansweredChoices } = now;
+  const { errorCode, errorMessage, isDraftSaved, mayBePublished } = now;
   const id = describedDraftId(now);
   return {
     uncutDraft: id === undefined ? undefined : { id, isCollage: isCollage || !!now.uncutDraft?.isCollage },
     isDraftSaved,
-    savedChoices,
-    unansweredChoices,
     mayBePublished,
     restageOnRetry: mayBePublished,
     ...(mayBePublished

@@ -1,20 +1,9 @@
 import type { AppDependencies } from '../../platform/dependencies.ts';
 import type { DraftEntry, DraftsSummary } from '../upload-draft.ts';
-import type { LeftUploads } from './left-uploads.ts';
+import type { SentFile } from './kept-record.ts';
 import type { StoredDrafts } from './stored-drafts.ts';
 import type { UploadContext } from './upload-context.ts';
 import { isFinishedItem, type UploadQueueItem } from './upload-item.ts';
-
-/** A file that was sent as a draft without a reply so far. */
-export interface SentFile {
-  /** The `idempotencyKey` of its picture, which gets another one when it is cut. */
-  readonly pictureKey: string;
-  readonly name: string;
-  readonly size: number;
-  /** These drafts can't have come of it. `undefined` when the service refused to list them. */
-  readonly draftsBefore: readonly string[] | undefined;
-  readonly sentAt: number;
-}
 
 /** A draft with the id under which its file was sent, for `close`. */
 export interface ArrivedFile<Draft> {
@@ -24,7 +13,11 @@ export interface ArrivedFile<Draft> {
 
 interface SendingContext extends UploadContext {
   readonly drafts: StoredDrafts;
-  readonly left: LeftUploads;
+  /** Uploads of an earlier run that are not in the queue. */
+  readonly left: {
+    readonly draftIds: readonly string[];
+    awaits(pictureKey: string): boolean;
+  };
 }
 
 /** After that time the service is done with a file: a draft like it is another upload of the same photo. */
@@ -90,7 +83,7 @@ export class SentFiles {
   /** The draft that the service has made of the picture in an earlier try. */
   async fetchDraftOf(item: UploadQueueItem): Promise<ArrivedFile<DraftEntry> | undefined> {
     if (!this.#wasSent(item)) return undefined;
-    const { entries } = await this.#context.drafts.lookAnew();
+    const { entries } = await this.#context.drafts.syncQueueAnew();
     return this.findDraftOf(item.now.idempotencyKey, entries);
   }
 
@@ -126,7 +119,7 @@ export class SentFiles {
   /** For a picture that was stored, cut or removed: earlier tries may have made further drafts. */
   async lookForCopies(item: UploadQueueItem): Promise<void> {
     const { drafts, session } = this.#context;
-    if (this.#wasSent(item)) await session.untilAnswered(() => drafts.lookAnew()).catch(() => {});
+    if (this.#wasSent(item)) await session.untilAnswered(() => drafts.syncQueueAnew()).catch(() => {});
   }
 
   /** Deletes one draft for each file that its picture no longer waits for. */

@@ -1,7 +1,7 @@
 import { batch as atOnce } from '@preact/signals';
 import { readPictureSuffix } from '../../images/picture-kind.ts';
 import { ApiError, fateOf } from '../../net/api-error.ts';
-import { type DraftEntry, placeOf, type StoredDraft } from '../upload-draft.ts';
+import { type DraftEntry, type PlaceSuggestion, placeOf, type StoredDraft } from '../upload-draft.ts';
 import type { AutomaticTags } from './automatic-tags.ts';
 import type { BatchTags } from './batch-tags.ts';
 import type { DraftSaves } from './draft-saves.ts';
@@ -11,13 +11,7 @@ import { type PublishingContext, takePublished } from './published-work.ts';
 import type { ArrivedFile, SentFiles } from './sent-files.ts';
 import { draftGone, ignoreMissing } from './stored-drafts.ts';
 import { failureOf } from './upload-failures.ts';
-import {
-  type PlaceSuggestion,
-  takesPhotoPlace,
-  type UploadQueueItem,
-  withNextDraft,
-  withoutDraft,
-} from './upload-item.ts';
+import { takesPhotoPlace, type UploadQueueItem, withNextDraft, withoutDraft } from './upload-item.ts';
 import { isUnclear, unreadableFile } from './upload-session.ts';
 
 interface StagingContext extends PublishingContext {

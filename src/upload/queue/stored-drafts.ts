@@ -1,33 +1,34 @@
 import { batch as atOnce } from '@preact/signals';
 import { ApiError } from '../../net/api-error.ts';
 import type { DraftsSummary } from '../upload-draft.ts';
-import { takeDraftAsItIs } from './draft-choices.ts';
-import type { SentFiles } from './sent-files.ts';
+import { savedChoicesOf, takeDraftAsItIs } from './draft-choices.ts';
 import type { UploadContext } from './upload-context.ts';
 import { failureText } from './upload-failures.ts';
-import { describedDraftId, type SourceFile, type UploadQueueItem, withNextDraft } from './upload-item.ts';
+import {
+  describedDraftId,
+  type SourceFile,
+  type UploadItemFields,
+  type UploadQueueItem,
+  withNextDraft,
+} from './upload-item.ts';
 import { isUnclear } from './upload-session.ts';
-
-interface DraftsContext extends UploadContext {
-  readonly sentFiles: SentFiles;
-}
 
 /** The drafts at the service: which of them are gone, and which are still to come from running uploads. */
 export class StoredDrafts {
-  readonly #context: DraftsContext;
+  readonly #context: UploadContext;
+  readonly #onListed: (listed: DraftsSummary) => void;
   /** Ids of published and deleted drafts: a list loaded earlier may still contain them. */
   readonly #gone = new Set<string>();
   /** Those of them that this phone has deleted because the service has a cut version, or a part, instead. */
   readonly #replaced = new Set<string>();
   /** Pictures whose files are being uploaded. */
   readonly #expected = new Set<UploadQueueItem>();
-  #looking: Promise<DraftsSummary> | undefined;
+  #syncing: Promise<DraftsSummary> | undefined;
   #listed: DraftsSummary | undefined;
-  /** The session's `occasions` when the last list was asked for. */
-  #lookedAt: number | undefined;
 
-  constructor(context: DraftsContext) {
+  constructor(context: UploadContext, onListed: (listed: DraftsSummary) => void) {
     this.#context = context;
+    this.#onListed = onListed;
   }
 
   get expectedCount(): number {
@@ -97,46 +98,49 @@ export class StoredDrafts {
       return undefined;
     };
     // A busy service is asked again.
-    const listed = this.#listed ?? (await session.untilAnswered(() => this.look(), mayPass).catch(refused));
+    const listed =
+      this.#listed ?? (await session.untilAnswered(() => this.syncQueue(), mayPass).catch(refused));
     return listed?.entries.map(({ draftId }) => draftId);
   }
 
-  /** Pictures that are published one after the other, undisturbed, need one look together. */
-  async lookIfDue(): Promise<void> {
-    if (this.#lookedAt !== this.#context.session.occasions) await this.look();
+  /** Resolves when no list is being loaded. */
+  async waitForList(): Promise<void> {
+    await this.#syncing?.catch(() => {});
   }
 
   /** For what the list must show that is being loaded already. */
-  async lookAnew(): Promise<DraftsSummary> {
-    await this.#looking?.catch(() => {});
-    return this.look();
+  async syncQueueAnew(): Promise<DraftsSummary> {
+    await this.waitForList();
+    return this.syncQueue();
   }
 
-  /** Loads the list of drafts, and takes over what another phone has changed in those of the queue. */
-  look(): Promise<DraftsSummary> {
-    this.#looking ??= this.#look().finally(() => {
-      this.#looking = undefined;
+  /**
+   * Loads the list of drafts and brings the queue in line with it: takes over what another phone has changed, and
+   * fails photos whose draft is gone.
+   */
+  syncQueue(): Promise<DraftsSummary> {
+    this.#syncing ??= this.#sync().finally(() => {
+      this.#syncing = undefined;
     });
-    return this.#looking;
+    return this.#syncing;
   }
 
-  async #look(): Promise<DraftsSummary> {
-    const { api, batch, sentFiles, session } = this.#context;
-    const before = new Map(batch.items.peek().map((item) => [item, stateThere(item)]));
-    const { occasions } = session;
+  async #sync(): Promise<DraftsSummary> {
+    const { api, batch, session } = this.#context;
+    // The list knows nothing of what is stored and chosen while it is being loaded.
+    const asked = batch.items.peek().map((item) => ({ item, former: item.now, saved: savedChoicesOf(item) }));
     const listed = await api.listDrafts(session.scope);
     if (session.isOver) return listed;
-    this.#lookedAt = occasions;
     this.#listed = listed;
-    sentFiles.deleteCopies(listed);
+    this.#onListed(listed);
     atOnce(() => {
-      for (const [item, state] of before) {
-        const draft = listed.entries.find(({ draftId }) => draftId === describedDraftId(item.now));
-        // What was saved meanwhile may be newer than the list.
-        if (draft && isSameState(state, stateThere(item))) takeDraftAsItIs(item, draft, batch.tagTree.peek());
+      for (const { item, former, saved } of asked) {
+        const draft = listed.entries.find(({ draftId }) => draftId === describedDraftId(former));
+        if (draft && isSameDraft(former, item.now)) takeDraftAsItIs(item, draft, batch.tagTree.peek(), saved);
       }
     });
-    for (const [item, [draftId]] of before) if (draftId) await this.#failIfGone(item, draftId, listed);
+    for (const { item, former } of asked)
+      if (former.draftId) await this.#failIfGone(item, former.draftId, listed);
     return listed;
   }
 
@@ -178,22 +182,21 @@ export class StoredDrafts {
 
   /** Ask before deleting the draft: afterwards nobody can tell whether another phone has published it. */
   async has(draftId: string): Promise<boolean> {
-    return (await this.#stateOf(draftId, await this.lookAnew())) !== 'gone';
+    return (await this.#stateOf(draftId, await this.syncQueueAnew())) !== 'gone';
   }
 
   async areFull(): Promise<boolean> {
-    const { entries, unavailableCount } = await this.look();
+    const { entries, unavailableCount } = await this.syncQueue();
     const { batch } = this.#context;
     const most = batch.config.peek()?.maxDraftsPerUser ?? 0;
     return most > 0 && entries.length + unavailableCount >= most;
   }
 }
 
-/** Compared by identity: each save brings new objects. */
-const stateThere = ({ now }: UploadQueueItem) =>
-  [describedDraftId(now), now.savedChoices, now.lighting, now.lightingOnDraft] as const;
-const isSameState = (a: readonly unknown[], b: readonly unknown[]) =>
-  a.every((value, index) => value === b[index]);
+const isSameDraft = (former: UploadItemFields, now: UploadItemFields) =>
+  describedDraftId(former) === describedDraftId(now) &&
+  former.lighting === now.lighting &&
+  former.lightingOnDraft === now.lightingOnDraft;
 
 export const draftGone = () =>
   new ApiError(404, 'upload_draft_not_found', failureText('upload_draft_not_found'));

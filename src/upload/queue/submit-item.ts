@@ -22,26 +22,12 @@ interface SubmissionContext extends PublishingContext {
 export async function submitItem(context: SubmissionContext, item: UploadQueueItem): Promise<void> {
   const { lighting, session } = context;
   try {
-    await takeOtherPhonesChanges(context, item);
     await keepDraftFiles(context, item);
     await lighting.store(item);
     const reply = await session.untilAnswered(() => publishOnce(context, item));
     if (reply) accept(context, item, reply);
   } catch (error) {
     if (!session.isOver) await failItem(context, item, error);
-  }
-}
-
-/** Another phone may have changed the draft. If the service refuses to list it, publishing goes on. */
-async function takeOtherPhonesChanges(
-  { drafts, session }: SubmissionContext,
-  item: UploadQueueItem,
-): Promise<void> {
-  if (!item.now.savedChoices) return;
-  try {
-    await session.untilAnswered(() => drafts.lookIfDue());
-  } catch (error) {
-    if (session.isOver || isUnanswered(error)) throw error;
   }
 }
 

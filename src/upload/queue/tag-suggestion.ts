@@ -63,16 +63,20 @@ function tagsByRoot(tree: TagTree, suggestion: AutoTagSuggestion): [rootId: numb
     .filter(([, ids]) => ids.length > 0);
 }
 
-/** Chooses the suggested tags in families where nothing is chosen yet. */
+/** For tags that nobody has asked for: once the user has changed the tags, they stay as they are. */
 export function applySuggestion(
   item: UploadQueueItem,
   suggestion: AutoTagSuggestion,
   tree: TagTree | undefined,
 ): void {
   item.change({ tagSuggestion: suggestion });
-  if (!tree || item.now.draftEdited) return;
+  if (tree && !item.now.draftEdited) fillFamilies(item.tags, suggestion, tree);
+}
+
+/** Chooses the suggested tags in families where nothing is chosen yet. */
+export function fillFamilies(tags: TagSelection, suggestion: AutoTagSuggestion, tree: TagTree): void {
   for (const [rootId, ids] of tagsByRoot(tree, suggestion))
-    if (!item.tags.hasSelectionUnder(tree, rootId)) item.tags.replaceFamily(tree, rootId, ids);
+    if (!tags.hasSelectionUnder(tree, rootId)) tags.replaceFamily(tree, rootId, ids);
 }
 
 /** For tags that the user asked for: they replace those chosen `before` the request, not later ones. */

@@ -2,7 +2,7 @@ import { type ReadonlySignal, signal } from '@preact/signals';
 import type { ImagePlace } from '../../artwork/places/image-place.ts';
 import { TagSelection } from '../../artwork/tags/tag-selection.ts';
 import type { JsonObject } from '../../values/json.ts';
-import type { DraftChoices } from '../upload-draft.ts';
+import type { PlaceSuggestion } from '../upload-draft.ts';
 import { failureOf } from './upload-failures.ts';
 
 /**
@@ -32,15 +32,6 @@ export interface IncomingImage {
   readonly name: string;
   readonly picture: Blob;
   readonly lighting?: LightingDiagram;
-}
-
-/** A place offered for a picture. */
-export interface PlaceSuggestion extends ImagePlace {
-  /** The service doesn't list this place yet: it has to be submitted before it can be chosen. */
-  readonly isNew: boolean;
-  /** Found for another picture of the same batch. */
-  readonly isOfBatch: boolean;
-  readonly raw: JsonObject;
 }
 
 /** Tags that the service recognised, by the root of their family. */
@@ -78,10 +69,6 @@ export interface UploadItemFields {
   readonly uncutDraft: UncutDraft | undefined;
   /** The service knows all that the user has decided about the draft. */
   readonly isDraftSaved: boolean;
-  /** The choices that the service last had, as far as is known here: another phone may have changed them. */
-  readonly savedChoices: DraftChoices | undefined;
-  /** Choices sent since then without a reply: the service may have any of these. */
-  readonly unansweredChoices: readonly DraftChoices[];
   /** The draft is gone, and not because of this phone: another one may have published it. */
   readonly mayBePublished: boolean;
   readonly stage: UploadStage;
@@ -197,8 +184,6 @@ const freshFields: Omit<UploadItemFields, 'source' | 'idempotencyKey'> = {
   replacedDraftId: undefined,
   uncutDraft: undefined,
   isDraftSaved: true,
-  savedChoices: undefined,
-  unansweredChoices: [],
   mayBePublished: false,
   stage: 'staging',
   errorMessage: '',
@@ -244,8 +229,6 @@ export const withoutDraft = {
   draftId: undefined,
   uncutDraft: undefined,
   isDraftSaved: false,
-  savedChoices: undefined,
-  unansweredChoices: [],
   lightingOnDraft: false,
   poseOnDraft: false,
 } as const;

@@ -1,7 +1,13 @@
 import { computed, effect } from '@preact/signals';
 import { type Journal, JournalError, type OpenJournal } from '../../platform/journal.ts';
-import { type KeptWork, readKept, recordOf, type StoredRecord, strayKeys } from './kept-record.ts';
-import type { SentFile } from './sent-files.ts';
+import {
+  type KeptWork,
+  readKept,
+  recordOf,
+  type SentFile,
+  type StoredRecord,
+  strayKeys,
+} from './kept-record.ts';
 import type { UploadQueueItem } from './upload-item.ts';
 import { type UploadSession, unreadableFile } from './upload-session.ts';
 

@@ -222,26 +222,28 @@ export class UploadQueue {
 
   /** Publishes the picture, unless required tags are missing: returns the families to choose them from. */
   requestSubmit(item: UploadQueueItem): string[] {
-    this.#work.session.expectChanges();
-    return this.#submit(item);
+    const missing = this.tags.missingRequiredTags(item);
+    if (missing.length === 0) this.#submit([item]);
+    return missing;
   }
 
-  #submit(item: UploadQueueItem): string[] {
-    const missing = this.tags.missingRequiredTags(item);
-    if (missing.length > 0) return missing;
-    const { stage } = item.now;
-    item.change({ submitRequested: true, ...(stage === 'ready' && { stage: 'uploading' }) });
-    if (stage === 'ready') item.setProgress(0);
-    if (stage === 'failed') this.retryItem(item);
+  #submit(items: readonly UploadQueueItem[]): void {
+    this.#work.followOtherPhones();
+    for (const item of items) {
+      const { stage } = item.now;
+      item.change({ submitRequested: true, ...(stage === 'ready' && { stage: 'uploading' }) });
+      if (stage === 'ready') item.setProgress(0);
+      if (stage === 'failed') this.retryItem(item);
+    }
     this.#work.run();
-    return [];
   }
 
   /** Returns how many were left out because required tags are missing. */
   requestSubmitAll(): number {
     const open = this.items.peek().filter(({ now }) => isSubmittableItem(now));
-    this.#work.session.expectChanges();
-    return open.filter((item) => this.#submit(item).length > 0).length;
+    const complete = open.filter((item) => this.tags.missingRequiredTags(item).length === 0);
+    if (complete.length > 0) this.#submit(complete);
+    return open.length - complete.length;
   }
 
   /** Returns missing families like `requestSubmit`: the user may have removed tags since the failure. */

@@ -37,7 +37,6 @@ export class UploadSession {
   readonly #over = new AbortController();
   readonly #tokens: SessionKeeper;
   readonly #phone: Phone;
-  #occasions = 0;
   readonly #isStuck = signal(false);
   /** The last try of a request got no answer, and nothing has moved since. It is tried again by itself. */
   readonly isStuck: ReadonlySignal<boolean> = this.#isStuck;
@@ -48,18 +47,6 @@ export class UploadSession {
     this.#tokens = tokens;
     this.#phone = phone;
     this.scope = { session: tokens.session, signal: this.#over.signal };
-    const undo = phone.lifecycle.onResumed(() => this.expectChanges());
-    this.scope.signal.addEventListener('abort', undo);
-  }
-
-  /** Counts the calls of `expectChanges`. */
-  get occasions(): number {
-    return this.#occasions;
-  }
-
-  /** For a tap, a failed request and a return to the app: what was loaded before may be old. */
-  expectChanges(): void {
-    this.#occasions++;
   }
 
   get isOver(): boolean {
@@ -100,7 +87,6 @@ export class UploadSession {
         this.#isStuck.value = false;
         return answer;
       } catch (error) {
-        this.expectChanges();
         const pauseMs = this.#isAwake ? pausesMs[failures++] : 0;
         const goesOn = !this.isOver && asksAgainAfter(error) && pauseMs !== undefined;
         this.#isStuck.value = goesOn;

@@ -59,6 +59,8 @@ export class UploadWork {
   readonly watch: StorageWatch;
   readonly left: LeftUploads;
   #submitting: UploadQueueItem | undefined;
+  /** Ends when the queue has what another phone has chosen. */
+  #following: Promise<unknown> = Promise.resolve();
 
   constructor(options: WorkOptions) {
     const { account, makePreview, onLost, phone, tokens } = options;
@@ -68,7 +70,7 @@ export class UploadWork {
     this.messages = options.messages;
     this.session = new UploadSession(tokens, phone);
     this.journal = new UploadJournal(this.session, { journal: phone.journal, account, onLost });
-    this.drafts = new StoredDrafts(this);
+    this.drafts = new StoredDrafts(this, (listed) => this.sentFiles.deleteCopies(listed));
     this.sentFiles = new SentFiles(this, phone.clock);
     this.saves = new DraftSaves(this, phone);
     this.files = new ItemFiles(this, makePreview);
@@ -77,8 +79,19 @@ export class UploadWork {
     this.automaticTags = new AutomaticTags(this);
     this.watch = new StorageWatch(this);
     this.left = new LeftUploads(this);
-    const undo = phone.network.onBack(() => void this.left.retry());
-    this.session.scope.signal.addEventListener('abort', undo);
+    const undo = [
+      phone.network.onBack(() => void this.left.retry()),
+      phone.lifecycle.onResumed(() => this.batch.notDoneCount.peek() > 0 && this.followOtherPhones()),
+    ];
+    this.session.scope.signal.addEventListener('abort', () => undo.forEach((stop) => void stop()));
+  }
+
+  /**
+   * For a return to the app and a tap that publishes: what another phone has chosen since is taken over before the next
+   * picture goes out. If the service doesn't list its drafts, publishing goes on.
+   */
+  followOtherPhones(): void {
+    this.#following = this.session.untilAnswered(() => this.drafts.syncQueueAnew()).catch(() => {});
   }
 
   /** Starts what can be started. Each step's end calls it again. */
@@ -112,6 +125,7 @@ export class UploadWork {
   async #submit(item: UploadQueueItem): Promise<void> {
     this.#submitting = item;
     try {
+      await this.#following;
       await submitItem(this, item);
     } finally {
       this.#submitting = undefined;

@@ -160,8 +160,7 @@ export class PageSetup extends ScreenState {
   /** Loads settings and drafts again, as another phone may have changed them. Runs in the background. */
   async refresh(): Promise<void> {
     if (this.#isLoading.peek() || this.#loadError.peek() || this.isGateClosed) return;
-    await this.#refreshConfig();
-    if (this.isShown) await this.#redetect();
+    await Promise.all([this.#refreshConfig(), this.#redetect()]);
   }
 
   async #redetect(): Promise<void> {

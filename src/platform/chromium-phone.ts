@@ -9,7 +9,7 @@ import { HostAddresses, linkForOthers, webPageAddress } from './host-addresses.t
 import { clearWebCookies, HostHttpClient } from './host-http-client.ts';
 import { readHostSettings } from './host-settings.ts';
 import { pickFiles, pickImages } from './image-picker.ts';
-import { incomingLinks, lifecycle, network, otherWindows, systemBack } from './phone-events.ts';
+import { incomingLinks, lifecycle, network, systemBack } from './phone-events.ts';
 import { startNote } from './start-note.ts';
 import { systemServices } from './system-services.ts';
 import { createUnfinishedWork } from './unfinished-work.ts';
@@ -47,7 +47,6 @@ export function createChromiumPhone(): AppDependencies {
     random: Math.random,
     isTestRun,
     lifecycle,
-    otherWindows,
     network,
     systemBack,
     incomingLinks,

@@ -1,4 +1,3 @@
-import type { JsonObject } from '../values/json.ts';
 import type { CacheFolder } from './cache-folder.ts';
 import type { OpenCamera } from './camera.ts';
 import type { HttpClient } from './http-client.ts';
@@ -54,13 +53,6 @@ export interface Lifecycle {
   /** Calls back when the window gets the focus. It may have been visible all the time, beside another one. */
   onFocused(listener: () => void): () => void;
   onPaused(listener: () => void): () => void;
-}
-
-/** The app's other windows in this browser. */
-export interface OtherWindows {
-  tell(news: JsonObject): void;
-  /** Returns the undo. */
-  onTold(listener: (news: JsonObject) => void): () => void;
 }
 
 export interface Network {
@@ -149,7 +141,6 @@ export interface AppDependencies {
   /** The app runs under an automated test. */
   readonly isTestRun: boolean;
   readonly lifecycle: Lifecycle;
-  readonly otherWindows: OtherWindows;
   readonly network: Network;
   readonly systemBack: SystemBack;
   readonly incomingLinks: IncomingLinks;

@@ -1,4 +1,4 @@
-import type { IncomingLinks, Lifecycle, Network, OtherWindows, SystemBack } from './dependencies.ts';
+import type { IncomingLinks, Lifecycle, Network, SystemBack } from './dependencies.ts';
 import { spareSteps } from './spare-steps.ts';
 
 const whenVisibility = (state: DocumentVisibilityState) => (listener: () => void) => {
@@ -20,21 +20,6 @@ export const lifecycle: Lifecycle = {
     return () => window.removeEventListener('focus', listener);
   },
   onPaused: whenVisibility('hidden'),
-};
-
-const openChannel = () => new BroadcastChannel('tavlo');
-
-export const otherWindows: OtherWindows = {
-  tell(news) {
-    const channel = openChannel();
-    channel.postMessage(news);
-    channel.close();
-  },
-  onTold(listener) {
-    const channel = openChannel();
-    channel.onmessage = ({ data }) => listener(data);
-    return () => channel.close();
-  },
 };
 
 /**

@@ -1,4 +1,3 @@
-import type { JsonObject } from '../values/json.ts';
 import type { CachedFile, CacheFolder } from './cache-folder.ts';
 import type { AppDependencies } from './dependencies.ts';
 import { type HttpReply, type HttpRequest, TransportFault, type TransportFaultKind } from './http-client.ts';
@@ -190,7 +189,6 @@ export class TestPhone {
   readonly resumed = new Set<() => void>();
   readonly focused = new Set<() => void>();
   readonly paused = new Set<() => void>();
-  readonly told = new Set<(news: JsonObject) => void>();
   readonly networkBack = new Set<() => void>();
   isInForeground = true;
   isOnline = true;
@@ -244,12 +242,6 @@ export class TestPhone {
         onResumed: subscribe(this.resumed),
         onFocused: subscribe(this.focused),
         onPaused: subscribe(this.paused),
-      },
-      otherWindows: {
-        tell: (news) => {
-          for (const listener of [...this.told]) listener(news);
-        },
-        onTold: subscribe(this.told),
       },
       network: {
         get isOnline() {

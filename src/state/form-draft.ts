@@ -1,6 +1,6 @@
 import { computed, effect, type ReadonlySignal, signal, untracked } from '@preact/signals';
 import type { AppDependencies } from '../platform/dependencies.ts';
-import { asJsonMap, asStringList, isJsonObject, type JsonObject, jsonIntOrNull } from '../values/json.ts';
+import { asJsonMap, isJsonObject, type JsonObject, jsonIntOrNull } from '../values/json.ts';
 import {
   type LeftDraft,
   MiniAppDraftStore,
@@ -13,10 +13,7 @@ import { isSameValue } from './merge-rows.ts';
 import { type Edit, type Fault, giveWay, isUnsaved, type Join, restore } from './saving/edit.ts';
 
 /** What drafts need of the phone. */
-export type DraftPhone = Pick<
-  AppDependencies,
-  'clock' | 'lifecycle' | 'otherWindows' | 'random' | 'secureStorage'
->;
+export type DraftPhone = Pick<AppDependencies, 'clock' | 'lifecycle' | 'random' | 'secureStorage'>;
 
 interface FormDraftOptions<Fields> {
   readonly deps: DraftPhone;
@@ -54,8 +51,6 @@ export class FormDraft<Fields extends object> {
   /** For this form's own draft: another window may have the same record open, and stores another one. */
   readonly #store: MiniAppDraftStore;
   #id: string | number;
-  /** The draft that was restored into this form. The form that left it may still be open in another window. */
-  #taken: LeftEdit<Fields> | undefined;
   #isFound = false;
   #stop: (() => void) | undefined;
 
@@ -104,28 +99,10 @@ export class FormDraft<Fields extends object> {
   begin(): void {
     if (this.#stop) return;
     this.#review();
-    const stopKeeping = effect(() => {
+    this.#stop = effect(() => {
       this.#options.edit();
       untracked(() => void this.#keep());
     });
-    const stopListening = this.#options.deps.otherWindows.onTold((news) => this.#hear(news));
-    this.#stop = () => {
-      stopKeeping();
-      stopListening();
-    };
-  }
-
-  /**
-   * Another window has saved a new record, whose draft is no longer offered. It is this form's too if one of the two had
-   * restored the other's draft: what was typed since then is a change of it.
-   */
-  #hear({ id, drafts, shared }: JsonObject): void {
-    const { id: own, words } = this.#options.edit();
-    const keys = asStringList(drafts);
-    this.#left.value = this.#left.peek().filter(({ stored }) => !keys.includes(stored.key));
-    const taken = this.#taken && keys.includes(this.#taken.stored.key) ? this.#taken.edit.words : undefined;
-    const base = keys.includes(this.#store.key) ? { ...this.#options.empty, ...asJsonMap(shared) } : taken;
-    if (own === undefined && base) this.#options.show({ id: jsonIntOrNull(id), base, words });
   }
 
   /** Stores the form soon, or deletes its draft when nothing is unsaved. */
@@ -141,11 +118,7 @@ export class FormDraft<Fields extends object> {
   /** A new record has got its id, or a deleted one has lost it. */
   #moveTo(id: number | undefined): void {
     const { deps, nameOfNew } = this.#options;
-    if (id !== undefined) {
-      const drafts = [this.#store.key, this.#taken?.stored.key];
-      deps.otherWindows.tell({ id, drafts, shared: this.#taken?.edit.words });
-      this.#dropTypedAgain();
-    }
+    if (id !== undefined) this.#dropTypedAgain();
     this.#id = id ?? nameOfNew?.() ?? this.#id;
     // Drafts of other records are left to the next form: restored here, they would overwrite this one.
     this.#left.value = [];
@@ -204,7 +177,6 @@ export class FormDraft<Fields extends object> {
     const [draft, ...rest] = this.#left.peek();
     if (!draft) return;
     this.#left.value = rest;
-    this.#taken = draft;
     const form = this.#options.edit();
     // What the draft replaces is offered in turn, by the same button.
     if (isUnsaved(form)) this.setAside();

@@ -696,24 +696,6 @@ test('words that another window still types are not discarded with what it had t
   expect(next.form.all.value.note).toBe('带两把伞');
 });
 
-test.each(['one', 'other'])(
-  'a new order that stands in two windows becomes one, with the words of both; saved first in the %s',
-  async (isFirst) => {
-    const { open, ledger } = await openLedger();
-    const one = await open();
-    one.form.change('client_cn', '小白');
-    one.form.change('costume', '常服');
-    await vi.advanceTimersByTimeAsync(500);
-    const [other, next] = [await open(), await open()];
-    other.restoreDraft();
-    one.form.change('note', '带伞');
-    other.form.change('costume', '礼服');
-    for (const editor of isFirst === 'one' ? [one, other] : [other, one]) await editor.save();
-    expect([...ledger.book.values()]).toMatchObject([{ client_cn: '小白', costume: '礼服', note: '带伞' }]);
-    expect(next.offersDraft).toBe(false);
-  },
-);
-
 test('words that are restored on a full phone stay where they were', async () => {
   const { open, phone } = await openLedger();
   const left = await open();

@@ -8,6 +8,7 @@ import {
   type TestPhone,
   type TestService,
 } from '../../platform/test-dependencies.ts';
+import { noteListed } from '../../state/saving/seen-records.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import type { JsonObject } from '../../values/json.ts';
 import { onLedgerChanged, tellLedgerChanged } from '../common/ledger-news.ts';
@@ -381,6 +382,20 @@ test("an order that never arrived is not taken for another client's that was sav
     [],
     ['乙', '甲'],
   ]);
+});
+
+test('an order that never arrived is not taken for an earlier one of the same client', async () => {
+  const earlier = { ...furina, booking_id: 3, date: '2026-03-14' };
+  const { app, open, ledger } = await openLedger([earlier, { booking_id: 7, client_cn: '阿狸' }]);
+  // As the calendar does, which shows another month.
+  noteListed(app.api, 'order', [{ id: 7 }]);
+  const editor = await open({ date: '2026-05-10' });
+  editor.form.change('client_cn', '小白');
+  ledger.isReachable = false;
+  await editor.save();
+  ledger.isReachable = true;
+  await editor.save();
+  expect([user.asked, ledger.book.get(3), ledger.book.size]).toEqual([[], earlier, 3]);
 });
 
 test('nothing is asked before a new order is sent', async () => {

@@ -81,10 +81,13 @@ async function findLost<Fields extends object>(
   const nameOf = (fields: Fields) => marksOf(fields).filter(Boolean).join(' · ');
   const [name] = marksOf(sent);
   const hasSameMarks = (fields: Fields) => nameOf(fields) === nameOf(sent);
-  // Its day may have been corrected since. The newest comes first: it is the likeliest.
+  // Its day may have been corrected since. On other days a client may also have earlier orders, in no list yet.
+  const isCorrected = ({ id, fields }: ListedRecord<Fields>) =>
+    name && marksOf(fields)[0] === name && id > Math.max(0, ...known);
+  // The newest comes first: it is the likeliest.
   const alike = (await list(sent))
     .filter(({ id }) => !known.includes(id) && !answered.has(id))
-    .filter(({ fields }) => (name ? marksOf(fields)[0] === name : hasSameMarks(fields)))
+    .filter((record) => hasSameMarks(record.fields) || isCorrected(record))
     .sort((a, b) => b.id - a.id);
   const equal = alike.find(({ fields }) => isSame(fields, sent));
   const found = equal ?? alike.find(({ fields }) => hasSameMarks(fields)) ?? alike[0];

@@ -398,6 +398,32 @@ test('an order that never arrived is not taken for an earlier one of the same cl
   expect([user.asked, ledger.book.get(3), ledger.book.size]).toEqual([[], earlier, 3]);
 });
 
+test('an order that could not be saved and was typed again by hand is asked about when it is restored', async () => {
+  const { open, ledger } = await openLedger();
+  const enter = async (client: string, price: string, isReachable = true) => {
+    const editor = await open({ eventId: 12 });
+    editor.form.change('client_cn', client);
+    editor.form.change('price_total', price);
+    ledger.isReachable = isReachable;
+    await editor.save();
+    ledger.isReachable = true;
+    return editor;
+  };
+  await enter('甘雨', '200');
+  // An equal one that was there before is another one.
+  await (await enter('甘雨', '200', false)).save();
+  expect([user.asked.length, ledger.book.size]).toEqual([0, 2]);
+
+  (await enter('胡桃', '', false)).close();
+  (await enter('胡桃', '300')).close();
+  const restored = await open({ eventId: 12 });
+  restored.restoreDraft();
+  user.adds = false;
+  await restored.save();
+  expect([user.asked.length, ledger.book.size]).toEqual([1, 3]);
+  expect(ledger.book.get(102)).toMatchObject({ client_cn: '胡桃', price_total: 30000 });
+});
+
 test('nothing is asked before a new order is sent', async () => {
   const { open, phone } = await openLedger([{ ...furina, event_id: 12 }]);
   const editor = await open({ eventId: 12 });

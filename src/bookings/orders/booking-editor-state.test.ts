@@ -8,6 +8,7 @@ import {
   type TestPhone,
   type TestService,
 } from '../../platform/test-dependencies.ts';
+import { noteListed } from '../../state/saving/seen-records.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import type { JsonObject } from '../../values/json.ts';
 import { onLedgerChanged, tellLedgerChanged } from '../common/ledger-news.ts';
@@ -381,6 +382,46 @@ test("an order that never arrived is not taken for another client's that was sav
     [],
     ['乙', '甲'],
   ]);
+});
+
+test('an order that never arrived is not taken for an earlier one of the same client', async () => {
+  const earlier = { ...furina, booking_id: 3, date: '2026-03-14' };
+  const { app, open, ledger } = await openLedger([earlier, { booking_id: 7, client_cn: '阿狸' }]);
+  // As the calendar does, which shows another month.
+  noteListed(app.api, 'order', [{ id: 7 }]);
+  const editor = await open({ date: '2026-05-10' });
+  editor.form.change('client_cn', '小白');
+  ledger.isReachable = false;
+  await editor.save();
+  ledger.isReachable = true;
+  await editor.save();
+  expect([user.asked, ledger.book.get(3), ledger.book.size]).toEqual([[], earlier, 3]);
+});
+
+test('an order that could not be saved and was typed again by hand is asked about when it is restored', async () => {
+  const { open, ledger } = await openLedger();
+  const enter = async (client: string, price: string, isReachable = true) => {
+    const editor = await open({ eventId: 12 });
+    editor.form.change('client_cn', client);
+    editor.form.change('price_total', price);
+    ledger.isReachable = isReachable;
+    await editor.save();
+    ledger.isReachable = true;
+    return editor;
+  };
+  await enter('甘雨', '200');
+  // An equal one that was there before is another one.
+  await (await enter('甘雨', '200', false)).save();
+  expect([user.asked.length, ledger.book.size]).toEqual([0, 2]);
+
+  (await enter('胡桃', '', false)).close();
+  (await enter('胡桃', '300')).close();
+  const restored = await open({ eventId: 12 });
+  restored.restoreDraft();
+  user.adds = false;
+  await restored.save();
+  expect([user.asked.length, ledger.book.size]).toEqual([1, 3]);
+  expect(ledger.book.get(102)).toMatchObject({ client_cn: '胡桃', price_total: 30000 });
 });
 
 test('nothing is asked before a new order is sent', async () => {

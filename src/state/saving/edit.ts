@@ -20,7 +20,7 @@ export interface Edit<Fields> {
   readonly words: Fields;
   /** What went out last, as long as no reply tells whether it arrived. */
   readonly sent?: Fields;
-  /** The records that lists had shown when a new one went out: it is none of them. */
+  /** The records that the app knew when a new one went out: it is none of them. */
   readonly known?: readonly number[];
 }
 
@@ -57,7 +57,8 @@ export async function saveEdit<Fields extends object>(
   }
   const { id, words } = edit;
   // Before it goes out: the app may be closed at any time.
-  keep({ ...edit, sent: words, ...(id === undefined && { known: [...seen.listed] }) }, typed.words);
+  const known = id === undefined ? [...seen.listed, ...seen.answered] : undefined;
+  keep({ ...edit, sent: words, ...(known && { known }) }, typed.words);
   let told: number | undefined;
   try {
     told = await write(id, words);
@@ -72,22 +73,31 @@ export async function saveEdit<Fields extends object>(
 
 /** The id of a new record that was sent without a reply; `undefined` when it has never arrived. */
 async function findLost<Fields extends object>(
-  { known = [], words }: Edit<Fields>,
+  { base, known = [], words }: Edit<Fields>,
   sent: Fields,
-  { bodyOf, client, form, isForMany, kind, list, marksOf }: SavedRecord<Fields>,
+  { bodyOf, client, form, isForMany, join, kind, list, marksOf }: SavedRecord<Fields>,
 ): Promise<number | undefined> {
   const { answered, listed } = seenRecords(client, kind);
   const isSame = (one: Fields, other: Fields) => isSameValue(bodyOf(one), bodyOf(other));
   const nameOf = (fields: Fields) => marksOf(fields).filter(Boolean).join(' · ');
   const [name] = marksOf(sent);
   const hasSameMarks = (fields: Fields) => nameOf(fields) === nameOf(sent);
-  // Its day may have been corrected since. The newest comes first: it is the likeliest.
-  const alike = (await list(sent))
-    .filter(({ id }) => !known.includes(id) && !answered.has(id))
-    .filter(({ fields }) => (name ? marksOf(fields)[0] === name : hasSameMarks(fields)))
-    .sort((a, b) => b.id - a.id);
+  // Its day may have been corrected since. On other days a client may also have earlier orders, in no list yet.
+  const isCorrected = ({ id, fields }: ListedRecord<Fields>) =>
+    name && marksOf(fields)[0] === name && id > Math.max(0, ...known);
+  // The newest comes first: it is the likeliest.
+  const since = (await list(sent)).filter(({ id }) => !known.includes(id)).sort((a, b) => b.id - a.id);
+  const alike = since
+    .filter(({ id }) => !answered.has(id))
+    .filter((record) => hasSameMarks(record.fields) || isCorrected(record));
+  // After a failure the user may have left the form, and typed it all again into another one.
+  const typedAgain = since.find(({ id, fields }) => {
+    if (!answered.has(id) || nameOf(fields) !== nameOf(words)) return false;
+    const { fields: joined, doubt } = join(words, base, fields);
+    return !doubt && isSame(joined, fields);
+  });
   const equal = alike.find(({ fields }) => isSame(fields, sent));
-  const found = equal ?? alike.find(({ fields }) => hasSameMarks(fields)) ?? alike[0];
+  const found = equal ?? alike.find(({ fields }) => hasSameMarks(fields)) ?? alike[0] ?? typedAgain;
   const isSure = equal && name && (!isForMany || isSame(words, sent));
   if (!found || isSure) return found?.id;
   const isNew = form.isShown

@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest';
-import { showView } from '../layers/show-view.ts';
+import { expect, test, vi } from 'vitest';
+import { showView, tapTwice } from '../layers/show-view.ts';
 import { ActionPillButton, RoundSymbolButton, TextLinkButton } from './buttons.tsx';
 import { ChoiceChip, ChoiceChipGroup, SegmentedChoice, TagChipView } from './choices.tsx';
 import { DraftRestoreBar } from './form-rows.tsx';
@@ -60,4 +60,12 @@ test('who wants a draft back does not throw it away', () => {
     return document.elementFromPoint(x + width - 1, y + height / 2)?.closest('button')?.textContent;
   });
   expect(hits).toEqual(['恢复', '丢弃']);
+});
+
+test('a double tap throws away one draft, not the next one too', async () => {
+  const discard = vi.fn();
+  const view = showView(<DraftRestoreBar name="小白" onRestore={nothing} onDiscard={discard} />);
+  const { x, y, width, height } = view.querySelectorAll('button')[1]!.getBoundingClientRect();
+  await tapTwice([x + width / 2, y + height / 2]);
+  expect(discard).toHaveBeenCalledOnce();
 });

@@ -3,6 +3,7 @@ import { ErrorSlot } from '../layers/messages.tsx';
 import { SheetBody } from '../layers/sheets.tsx';
 import { type IconCommands, icons, PathIcon } from '../look/icons.tsx';
 import { FeaturePage } from '../pages/page-frames.tsx';
+import { ignoreTaps } from '../touch/ignore-taps.ts';
 import { FilledButton, TextLinkButton } from './buttons.tsx';
 import { type Options, SegmentedChoice } from './choices.tsx';
 import { FieldNameContext, useInputName, useNewFieldName, useValueName } from './field-name.ts';
@@ -193,12 +194,17 @@ interface DraftRestoreBarProps {
 
 /** Offers what was typed before and never saved. */
 export function DraftRestoreBar({ name, onRestore, onDiscard }: DraftRestoreBarProps) {
+  // The next draft takes its place at once: the second tap of a double tap would answer for that one too.
+  const once = (answer: () => void) => () => {
+    ignoreTaps();
+    answer();
+  };
   return (
     <div class={css.draft} role="status" data-testid="draft-bar">
       <span class={css.draftText}>有未保存的修改{name && `：${name}`}</span>
       <span class={css.draftAnswers}>
-        <TextLinkButton label="恢复" weight={800} testId="draft-restore" onTap={onRestore} />
-        <TextLinkButton label="丢弃" weight={800} testId="draft-discard" onTap={onDiscard} />
+        <TextLinkButton label="恢复" weight={800} testId="draft-restore" onTap={once(onRestore)} />
+        <TextLinkButton label="丢弃" weight={800} testId="draft-discard" onTap={once(onDiscard)} />
       </span>
     </div>
   );

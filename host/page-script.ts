@@ -214,7 +214,7 @@ export function pageScript(settings: WebPageSettings, tools: PageTools): void {
     });
   };
   if ('CloseWatcher' in window) watchBack();
-  else addEventListener('click', () => post({ type: 'tapped' }), true);
+  addEventListener('click', () => post({ type: 'tapped' }), true);
 
   const chooseFiles = (input: HTMLInputElement) => {
     askingInputs.set(++lastId, input);

@@ -230,7 +230,10 @@ function refusal(error: unknown, log: (line: string) => void): RawReply {
       ...error.details,
     });
   }
-  if (isDiskFull(error)) return refusal(notSaved(), log);
+  if (isDiskFull(error)) {
+    log(`The disk is full, and a request was refused: ${error}`);
+    return refusal(notSaved(), log);
+  }
   log(`Unexpected failure: ${error instanceof Error ? error.stack : error}`);
   return json(500, { ok: false, code: 'server_error', message: '服务暂时出错，请稍后再试。' });
 }

@@ -1,10 +1,12 @@
 import { once } from 'node:events';
 import http, { type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { text } from 'node:stream/consumers';
 import type { Frame, Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
 import type { WebView } from '../src/platform/web-view.ts';
 import { buildForBrowser } from './test-browser.ts';
+import { startGateway } from './test-gateway.ts';
 import { makeClient, startTestHost } from './test-host.ts';
 
 const built = buildForBrowser('web-view.ts');
@@ -47,6 +49,7 @@ type Pages = Readonly<
 interface TestBrowser {
   readonly lacking?: readonly string[];
   readonly userAgent?: string;
+  readonly isBehindGateway?: boolean;
 }
 
 const androidPhone = 'Mozilla/5.0 (Linux; Android 14; Pixel 7) Chrome/130.0.0.0 Mobile Safari/537.36';
@@ -63,7 +66,7 @@ const browsers: readonly (readonly [string, TestBrowser])[] = [
  * The app with a web view on the service's pages. `open` loads a page; `events` then gives only what happened
  * since.
  */
-async function startWithPages(pages: Pages, { lacking = [], userAgent }: TestBrowser = {}) {
+async function startWithPages(pages: Pages, { lacking = [], userAgent, isBehindGateway }: TestBrowser = {}) {
   const clientFolder = makeClient({
     'index.html':
       '<!doctype html><html><head></head><body><script type="module" src="assets/app.js"></script></body></html>',
@@ -87,7 +90,8 @@ async function startWithPages(pages: Pages, { lacking = [], userAgent }: TestBro
     for (const name of names) Reflect.deleteProperty(window, name);
   }, lacking);
   const page = await context.newPage();
-  await page.goto(host.address);
+  const { address, lost } = isBehindGateway ? await startGateway(host) : { address: host.address, lost: [] };
+  await page.goto(address);
   await page.waitForFunction('window.app');
   const events = () => page.evaluate(() => (window as unknown as { app: TestApp }).app.events.splice(0));
   const load = (address: string) =>
@@ -98,7 +102,7 @@ async function startWithPages(pages: Pages, { lacking = [], userAgent }: TestBro
     await until(page, 'finished');
     return page.frames()[1]!;
   };
-  return { page, events, load, open, host };
+  return { page, events, load, open, host, lost };
 }
 
 const until = (page: Page, event: string) =>
@@ -525,6 +529,34 @@ test('a form is sent once, also when the service breaks off without an answer', 
       .catch(() => {}),
   );
   expect(sent.splice(0)).toEqual(['POST']);
+});
+
+test('a form that the browser sends again by itself is done once, and shows its reply', async () => {
+  const sent: string[] = [];
+  const { page, events, open, lost } = await startWithPages(
+    {
+      '/form': `<form action="/pay" method="post"><input name="sum" value="9"><button>pay</button></form>
+        <form action="/pay" method="post" enctype="multipart/form-data" id="file"><input name="sum"></form>`,
+      '/pay': async (request, response) => {
+        sent.push(await text(request));
+        response.setHeader('content-type', 'text/html').end(`paid ${sent.length}`);
+      },
+    },
+    { isBehindGateway: true },
+  );
+  const upload = `fetch('/pay', { method: 'POST', body: new FormData(file) }).then((reply) => reply.text())`;
+  for (const times of [1, 2]) {
+    const frame = await open('/form');
+    await events();
+    lost.push('/pay');
+    await frame.click('button');
+    await until(page, 'finished');
+    expect(await frame.innerText('body')).toBe(`paid ${2 * times - 1}`);
+    const next = await open('/form');
+    lost.push('/pay');
+    expect(await next.evaluate(upload)).toBe(`paid ${2 * times}`);
+  }
+  expect([lost, sent.length]).toEqual([[], 4]);
 });
 
 test.each([408, 421])('a form that the service refuses with %i is sent once', async (status) => {

@@ -1,14 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import type { PlainHeaders } from './headers.ts';
-import type { UploadCounts } from './upload-counts.ts';
+import { UploadCounts } from './upload-counts.ts';
 import { UpstreamFault } from './upstream.ts';
-
-/** A reply with its whole body, as the browser gets it. */
-export interface WholeReply {
-  readonly status: number;
-  readonly headers: PlainHeaders;
-  readonly body: Buffer;
-}
 
 /** What a request to the service needs beside itself. */
 export interface Way {
@@ -17,9 +9,16 @@ export interface Way {
   readonly onBytesTaken?: (taken: number) => void;
 }
 
-interface Change {
+/** Ends a request as soon as the browser no longer waits for its reply. */
+export function untilClosed(response: ServerResponse): Way {
+  const stopped = new AbortController();
+  response.on('close', () => stopped.abort());
+  return { signal: stopped.signal };
+}
+
+interface Change<Reply> {
   /** `undefined` once it isn't to be had any more. */
-  reply: Promise<WholeReply> | undefined;
+  reply: Promise<Reply> | undefined;
   /** Where the browser waits for it. */
   waiting?: ServerResponse | undefined;
   /** To be called when the browser has gone. */
@@ -33,15 +32,15 @@ const keptMs = 10_000;
 const largestKept = 256 * 1024;
 
 /**
- * The requests that change something, by the ids that the app gives them. When a connection closes before the
- * reply begins, browsers send the request again by themselves, and the app never hears of it: the repeated one
- * gets the reply of the first.
+ * The requests that change something, by the ids that the app or a page gives them. When a connection closes
+ * before the reply begins, browsers send the request again by themselves, and the app never hears of it: the
+ * repeated one gets the reply of the first.
  */
-export class Changes {
-  readonly #known = new Map<string, Change>();
+export class Changes<Reply extends { readonly body: Buffer }> {
+  readonly #known = new Map<string, Change<Reply>>();
   readonly #uploads: UploadCounts;
 
-  constructor(uploads: UploadCounts) {
+  constructor(uploads = new UploadCounts()) {
     this.#uploads = uploads;
   }
 
@@ -50,8 +49,8 @@ export class Changes {
     id: string,
     request: IncomingMessage,
     response: ServerResponse,
-    send: (way: Way) => Promise<WholeReply>,
-  ): Promise<WholeReply> {
+    send: (way: Way) => Promise<Reply>,
+  ): Promise<Reply> {
     const earlier = this.#known.get(id);
     if (earlier) request.resume();
     const change = earlier ?? this.#begin(id, request, send);
@@ -65,7 +64,7 @@ export class Changes {
     return change.reply;
   }
 
-  #begin(id: string, request: IncomingMessage, send: (way: Way) => Promise<WholeReply>): Change {
+  #begin(id: string, request: IncomingMessage, send: (way: Way) => Promise<Reply>): Change<Reply> {
     const stopped = new AbortController();
     let keepMs = keptMs;
     const leave = () => {
@@ -79,7 +78,7 @@ export class Changes {
     };
     const upload = this.#uploads.begin(id, leave);
     const reply = send({ signal: stopped.signal, onBytesTaken: upload.report });
-    const change: Change = { reply, leave };
+    const change: Change<Reply> = { reply, leave };
     this.#known.set(id, change);
     const end = (size: number) => {
       upload.end();

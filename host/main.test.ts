@@ -16,8 +16,8 @@ beforeEach(() => {
   onTestFinished(() => rmSync(folder, { recursive: true }));
 });
 
-async function start(port = 0) {
-  const settings = { TAVLO_DATA: folder, PORT: String(port) };
+async function start(port = 0, more = {}) {
+  const settings = { TAVLO_DATA: folder, PORT: String(port), ...more };
   const host = await startFromSettings(makeClient({ 'index.html': '' }), settings);
   onTestFinished(() => host.close());
   return host;
@@ -40,6 +40,40 @@ test('a folder has one host: the next one leaves it as it is and says what it ne
   await first.close();
   await expect(start()).rejects.toEqual(refused);
   await second.close();
+});
+
+test('where others reach the app, the samples have a password that one start alone has told', async () => {
+  const said = () =>
+    vi
+      .mocked(console.log)
+      .mock.calls.splice(0)
+      .flat()
+      .join('\n')
+      .match(/Sign in as (\S+) with the password (\S+)/)
+      ?.slice(1);
+  const signIn = async (port: number, email: string, password: string) => {
+    const address = `http://localhost:${port}/client/relay/www.tavlo.test/api/app/v1/auth/login`;
+    const body = JSON.stringify({ email, password });
+    const headers = { 'content-type': 'application/json' };
+    return (await fetch(address, { method: 'POST', headers, body })).status;
+  };
+  const atHome = await start();
+  const [account, known] = said()!;
+  await atHome.close();
+  const first = await start(0, { TAVLO_ADDRESS: '127.0.0.1' });
+  const [sameAccount, own] = said()!;
+  expect(sameAccount).toBe(account);
+  for (const one of [account!, '13800138008']) {
+    expect(await signIn(first.port, one, known!)).toBe(400);
+    expect(await signIn(first.port, one, own!)).toBe(200);
+  }
+  await first.close();
+  for (const more of [{ TAVLO_ADDRESS: '127.0.0.1' }, {}]) {
+    const later = await start(0, more);
+    expect(said()).toBe(undefined);
+    expect(await signIn(later.port, account!, own!)).toBe(200);
+    await later.close();
+  }
 });
 
 test('neither a start that fails nor a host that was killed keeps the next one out', async () => {

@@ -15,8 +15,10 @@ export async function startFromSettings(
 ): Promise<Host> {
   const port = readPort(settings.PORT);
   const tls = readCertificate(settings);
+  const isReachable = Boolean(settings.TAVLO_ADDRESS || tls);
   const service =
-    settings.TAVLO_SERVICE || (await createLocalService(resolve(settings.TAVLO_DATA || '.data'), port));
+    settings.TAVLO_SERVICE ||
+    (await createLocalService(resolve(settings.TAVLO_DATA || '.data'), port, isReachable));
   const address = settings.TAVLO_ADDRESS || '127.0.0.1';
   const host = await startHost({ clientFolder, port, address, service, tls }).catch(
     async (error: unknown) => {
@@ -33,21 +35,26 @@ export async function startFromSettings(
     console.log('On a phone it starts over https alone: set TAVLO_CERTIFICATE and TAVLO_KEY.');
   }
   if (typeof service !== 'string') {
-    const { account, password } = service.demoAccount;
-    console.log(`Its service is the local one. Sign in as ${account} with the password ${password}`);
+    const { sample } = service;
+    const way = sample
+      ? `Sign in as ${sample.account} with the password ${sample.password}`
+      : 'Who has forgotten a password sets a new one in the app: the code for it stands in this log.';
+    console.log(`Its service is the local one. ${way}`);
   }
   return host;
 }
 
 /** Locks the folder first: two hosts would overwrite each other's data. */
-async function createLocalService(dataFolder: string, port: number) {
+async function createLocalService(dataFolder: string, port: number, isReachable: boolean) {
   const { createService } = await import('../service/main.ts');
-  const { demoAccount } = await import('../service/accounts/samples.ts');
   const { lockFolder } = await import('./folder-lock.ts');
   let free: (() => void) | undefined;
   try {
     free = lockFolder(dataFolder);
-    if (free) return { ...withLock(createService({ dataFolder }), free), demoAccount };
+    if (free) {
+      const service = createService({ dataFolder });
+      return { ...withLock(service, free), sample: await service.offerSample(isReachable) };
+    }
   } catch (cause) {
     free?.();
     throw new Error(

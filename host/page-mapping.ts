@@ -17,6 +17,7 @@ export class PageMapping {
   readonly #here: URL;
   readonly #origins: ServiceOrigins;
   readonly #cookies: string | undefined;
+  readonly #form: string | undefined;
   readonly destination: Destination;
   readonly userAgent: string;
 
@@ -25,6 +26,7 @@ export class PageMapping {
     this.#origins = origins;
     this.#cookies = headers.cookie;
     const stored = readCookies(headers.cookie, viewPrefix(here));
+    this.#form = stored.get('form');
     const destination = origins.find(stored.get('host') ?? '');
     this.destination = destination && origins.isOwn(destination) ? destination : origins.own[0]!;
     this.userAgent =
@@ -39,6 +41,19 @@ export class PageMapping {
 
   get cookiePrefix(): string {
     return cookiePrefix(this.#here.port);
+  }
+
+  get formCookie(): string {
+    return `${viewPrefix(this.#here)}form`;
+  }
+
+  /** The same for a form that the browser sends again by itself, and another one when its user does. */
+  sendingId(headers: IncomingHttpHeaders): string | undefined {
+    const type = headers['content-type'];
+    // It names the mark between the parts, which browsers draw anew each time.
+    if (type?.startsWith('multipart/')) return type;
+    // Only in the app's frame the page's script has just set the cookie.
+    return headers['sec-fetch-dest'] === 'iframe' ? this.#form : undefined;
   }
 
   requestHeaders(headers: IncomingHttpHeaders): Record<string, string> {

@@ -193,6 +193,9 @@ export function pageScript(settings: WebPageSettings, tools: PageTools): void {
   };
   const prepareForm = (form: HTMLFormElement) => {
     keepInside(form);
+    // Browsers send a form again by themselves when its connection breaks off: by this the host knows it. It lasts no
+    // longer than the way to the host takes, or the next form could pass for this one.
+    jar.set!.call(document, `${settings.formCookie}=${Math.random()}; Max-Age=2; Path=/; SameSite=Lax`);
     const action = form.getAttribute('action');
     if (action && /^https?:/i.test(action)) form.setAttribute('action', fromService(action));
   };
@@ -214,7 +217,7 @@ export function pageScript(settings: WebPageSettings, tools: PageTools): void {
     });
   };
   if ('CloseWatcher' in window) watchBack();
-  else addEventListener('click', () => post({ type: 'tapped' }), true);
+  addEventListener('click', () => post({ type: 'tapped' }), true);
 
   const chooseFiles = (input: HTMLInputElement) => {
     askingInputs.set(++lastId, input);

@@ -1,13 +1,12 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { pipeline, type Readable } from 'node:stream';
-import { buffer } from 'node:stream/consumers';
-import type { Changes, Way, WholeReply } from './changes.ts';
+import { type Changes, untilClosed, type Way } from './changes.ts';
 import { appRequestHeaders, type PlainHeaders, passedReplyHeaders } from './headers.ts';
 import { cut, isReading, sendHead } from './listener.ts';
 import { readNamedOrigins } from './named-origins.ts';
 import type { OriginFinder } from './origin-finder.ts';
 import type { Destination, ServiceOrigins } from './service-origins.ts';
-import { type Upstream, UpstreamFault } from './upstream.ts';
+import { readWhole, type Upstream, UpstreamFault } from './upstream.ts';
 
 const maxRedirects = 5;
 // To these statuses browsers react by themselves: they follow, ask for a password or send again. The app gets
@@ -22,11 +21,18 @@ interface Asked {
   readonly body: Readable | undefined;
 }
 
+/** A reply with its whole body, as the browser gets it. */
+export interface WholeReply {
+  readonly status: number;
+  readonly headers: PlainHeaders;
+  readonly body: Buffer;
+}
+
 export interface RelayOptions {
   readonly origins: ServiceOrigins;
   readonly finder: OriginFinder;
   readonly upstream: Upstream;
-  readonly changes: Changes;
+  readonly changes: Changes<WholeReply>;
 }
 
 /** Passes a request of the app on to the service, `address` being what follows /client/relay/. */
@@ -40,13 +46,14 @@ export async function relay(
   const id = request.headers['x-host-upload'];
   try {
     if (id) {
-      const send = async (way: Way) => readWhole(origins, await exchange(options, address, request, way));
+      const send = async (way: Way) => {
+        const exchanged = await exchange(options, address, request, way);
+        return { ...headOf(exchanged.reply), body: await readWhole(bodyOf(origins, exchanged)) };
+      };
       const { status, headers, body } = await changes.reply(String(id), request, response, send);
       response.writeHead(status, headers).end(body);
     } else {
-      const stopped = new AbortController();
-      response.on('close', () => stopped.abort());
-      await passOn(origins, await exchange(options, address, request, stopped), response);
+      await passOn(origins, await exchange(options, address, request, untilClosed(response)), response);
     }
   } catch (error) {
     if (!(error instanceof UpstreamFault)) throw error;
@@ -144,14 +151,6 @@ function passOn(origins: ServiceOrigins, exchanged: Exchange, response: ServerRe
       resolve();
     });
   });
-}
-
-async function readWhole(origins: ServiceOrigins, exchanged: Exchange): Promise<WholeReply> {
-  try {
-    return { ...headOf(exchanged.reply), body: await buffer(bodyOf(origins, exchanged)) };
-  } catch (error) {
-    throw new UpstreamFault('socket', String(error));
-  }
 }
 
 function headOf(reply: IncomingMessage): Omit<WholeReply, 'body'> {

@@ -8,7 +8,7 @@ import { addressOf } from './listener.ts';
 import { OriginFinder } from './origin-finder.ts';
 import { openPagePath } from './page-mapping.ts';
 import { pagesAddress } from './pages-address.ts';
-import { relay } from './relay.ts';
+import { relay, type WholeReply } from './relay.ts';
 import type { ServiceOrigins } from './service-origins.ts';
 import type { HostOptions } from './start-host.ts';
 import { withHostSettings } from './start-page.ts';
@@ -29,7 +29,7 @@ export function createRoutes(
   const files = typeof clientFolder === 'string' ? new ClientFiles(clientFolder) : clientFolder;
   const names = new KnownNames(options.tls?.cert);
   const uploads = new UploadCounts();
-  const changes = new Changes(uploads);
+  const changes = new Changes<WholeReply>(uploads);
   const finder = new OriginFinder(origins, upstream);
   const complaints = new Complaints();
   const pages = new WebPages(origins, upstream);

@@ -1,6 +1,7 @@
 import http, { type ClientRequest, type IncomingMessage, type RequestOptions } from 'node:http';
 import https from 'node:https';
 import { type Readable, Writable } from 'node:stream';
+import { buffer } from 'node:stream/consumers';
 import type { TransportFaultKind } from '../src/platform/http-client.ts';
 import { Complaints } from './complaints.ts';
 import { isNear, lookUpAfar, NearAddress } from './near-addresses.ts';
@@ -12,6 +13,15 @@ export class UpstreamFault extends Error {
   constructor(kind: TransportFaultKind, message: string) {
     super(message);
     this.kind = kind;
+  }
+}
+
+/** The whole body of a reply. */
+export async function readWhole(body: Readable): Promise<Buffer> {
+  try {
+    return await buffer(body);
+  } catch (error) {
+    throw new UpstreamFault('socket', String(error));
   }
 }
 

@@ -1,6 +1,7 @@
 import type { IncomingHttpHeaders, IncomingMessage, OutgoingHttpHeaders, ServerResponse } from 'node:http';
-import { pipeline } from 'node:stream';
+import { pipeline, Readable } from 'node:stream';
 import type { WebPageSettings } from '../src/platform/web-page-messages.ts';
+import { Changes, untilClosed, type Way } from './changes.ts';
 import { isForeignRequest, SentOn } from './cross-origin.ts';
 import { filePage, isBareFile } from './file-page.ts';
 import { cut, isReading, loseConnection, sendHead } from './listener.ts';
@@ -8,13 +9,17 @@ import { acceptedEncoding, packers, unpackers } from './packing.ts';
 import { adaptPolicies, HeadInsertion, headScript } from './page-head.ts';
 import { localPath, PageMapping, viewCookies } from './page-mapping.ts';
 import type { ServiceOrigins } from './service-origins.ts';
-import { type Upstream, UpstreamFault } from './upstream.ts';
+import { readWhole, type Upstream, UpstreamFault } from './upstream.ts';
+
+type PageHead = Pick<IncomingMessage, 'statusCode' | 'headers'>;
+type PageReply = Readable & PageHead;
 
 /** Serves the service's web pages to a frame of the app, under the same paths as at the service. */
 export class WebPages {
   readonly #origins: ServiceOrigins;
   readonly #upstream: Upstream;
   readonly #sentOn = new SentOn();
+  readonly #changes = new Changes<PageHead & { readonly body: Buffer }>();
 
   constructor(origins: ServiceOrigins, upstream: Upstream) {
     this.#origins = origins;
@@ -65,12 +70,12 @@ export class WebPages {
     const isPage = isPageRequest(request.headers);
     const headers = view.requestHeaders(request.headers);
     if (isPage) headers['accept-encoding'] = 'gzip, br';
-    const stopped = new AbortController();
-    response.on('close', () => stopped.abort());
+    const body = isReading(request) ? undefined : request;
+    const asked = { method, path, headers, body, destination: view.destination };
+    const send = (way: Way) => this.#upstream.send({ ...asked, ...way });
     try {
-      const body = isReading(request) ? undefined : request;
-      const asked = { method, path, headers, body, destination: view.destination, signal: stopped.signal };
-      const reply = await this.#upstream.send(asked);
+      const id = body && view.sendingId(request.headers);
+      const reply = await (id ? this.#sendOnce(id, request, response, send) : send(untilClosed(response)));
       this.#passOn(view, request, reply, response);
     } catch (error) {
       if (!(error instanceof UpstreamFault)) throw error;
@@ -79,12 +84,21 @@ export class WebPages {
     }
   }
 
-  #passOn(
-    view: PageMapping,
+  async #sendOnce(
+    id: string,
     request: IncomingMessage,
-    reply: IncomingMessage,
     response: ServerResponse,
-  ): void {
+    send: (way: Way) => Promise<IncomingMessage>,
+  ): Promise<PageReply> {
+    const { body, ...head } = await this.#changes.reply(id, request, response, async (way) => {
+      const reply = await send(way);
+      const { statusCode, headers } = reply;
+      return { statusCode, headers, body: await readWhole(reply) };
+    });
+    return Object.assign(Readable.from([body]), head);
+  }
+
+  #passOn(view: PageMapping, request: IncomingMessage, reply: PageReply, response: ServerResponse): void {
     const isPage = isPageRequest(request.headers);
     const headers = view.replyHeaders(reply.headers);
     const { location } = reply.headers;
@@ -151,6 +165,7 @@ export class WebPages {
       ownOrigins: this.#origins.own.map(({ origin }) => origin),
       userAgent: view.userAgent,
       cookiePrefix: view.cookiePrefix,
+      formCookie: view.formCookie,
       app: view.app,
       status,
     };
@@ -168,7 +183,7 @@ export class WebPages {
 /**
  * After a status of 408 or 421 browsers send a form again by themselves, even a payment: 400 prevents that.
  */
-const statusFor = (request: IncomingMessage, { statusCode = 502 }: IncomingMessage): number =>
+const statusFor = (request: IncomingMessage, { statusCode = 502 }: PageHead): number =>
   !isReading(request) && (statusCode === 408 || statusCode === 421) ? 400 : statusCode;
 
 /**
@@ -182,7 +197,7 @@ function isPageRequest(headers: IncomingHttpHeaders): boolean {
 /**
  * Whether the browser will show the reply as a page, or as a bare file; `undefined` when it shows neither.
  */
-function documentKind({ headers }: IncomingMessage, reply: IncomingMessage): 'page' | 'file' | undefined {
+function documentKind({ headers }: IncomingMessage, reply: PageHead): 'page' | 'file' | undefined {
   if (/^(204|205|3..)$/.test(String(reply.statusCode))) return undefined;
   // A reply without a type may be a page too. The service refuses with empty ones: the script in them tells
   // the app the status.

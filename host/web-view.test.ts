@@ -1,10 +1,12 @@
 import { once } from 'node:events';
 import http, { type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { text } from 'node:stream/consumers';
 import type { Frame, Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
 import type { WebView } from '../src/platform/web-view.ts';
 import { buildForBrowser } from './test-browser.ts';
+import { startGateway } from './test-gateway.ts';
 import { makeClient, startTestHost } from './test-host.ts';
 
 const built = buildForBrowser('web-view.ts');
@@ -44,18 +46,27 @@ type Pages = Readonly<
   Record<string, string | ((request: IncomingMessage, response: ServerResponse) => void)>
 >;
 
-/** What a phone's browser may lack. */
-const browsers: readonly (readonly [string, readonly string[]])[] = [
-  ['a new browser', []],
-  ['a browser without close watchers', ['CloseWatcher']],
-  ['a browser without the Navigation API too', ['CloseWatcher', 'navigation']],
+interface TestBrowser {
+  readonly lacking?: readonly string[];
+  readonly userAgent?: string;
+  readonly isBehindGateway?: boolean;
+}
+
+const androidPhone = 'Mozilla/5.0 (Linux; Android 14; Pixel 7) Chrome/130.0.0.0 Mobile Safari/537.36';
+
+/** They differ in how the app hears of back, and in what the pages know of their history. */
+const browsers: readonly (readonly [string, TestBrowser])[] = [
+  ["an Android phone's browser", { userAgent: androidPhone }],
+  ['a new browser', {}],
+  ['a browser without close watchers', { lacking: ['CloseWatcher'] }],
+  ['a browser without the Navigation API too', { lacking: ['CloseWatcher', 'navigation'] }],
 ];
 
 /**
  * The app with a web view on the service's pages. `open` loads a page; `events` then gives only what happened
  * since.
  */
-async function startWithPages(pages: Pages, lacking: readonly string[] = []) {
+async function startWithPages(pages: Pages, { lacking = [], userAgent, isBehindGateway }: TestBrowser = {}) {
   const clientFolder = makeClient({
     'index.html':
       '<!doctype html><html><head></head><body><script type="module" src="assets/app.js"></script></body></html>',
@@ -73,13 +84,14 @@ async function startWithPages(pages: Pages, lacking: readonly string[] = []) {
     },
     { clientFolder },
   );
-  const context = await built.browser.newContext({ hasTouch: true });
+  const context = await built.browser.newContext({ hasTouch: true, userAgent });
   onTestFinished(() => context.close());
   await context.addInitScript((names) => {
     for (const name of names) Reflect.deleteProperty(window, name);
   }, lacking);
   const page = await context.newPage();
-  await page.goto(host.address);
+  const { address, lost } = isBehindGateway ? await startGateway(host) : { address: host.address, lost: [] };
+  await page.goto(address);
   await page.waitForFunction('window.app');
   const events = () => page.evaluate(() => (window as unknown as { app: TestApp }).app.events.splice(0));
   const load = (address: string) =>
@@ -90,7 +102,7 @@ async function startWithPages(pages: Pages, lacking: readonly string[] = []) {
     await until(page, 'finished');
     return page.frames()[1]!;
   };
-  return { page, events, load, open, host };
+  return { page, events, load, open, host, lost };
 }
 
 const until = (page: Page, event: string) =>
@@ -165,7 +177,7 @@ test('the service sees a browser under its own address, and its page a phone; th
 
 test.each(browsers)(
   'in %s the app decides where a page may go, new windows and redirects included',
-  async (_, lacking) => {
+  async (_, browser) => {
     const links = `
     <a id="next" href="/next">next</a> <a id="twin" href="https://tavlo.test/next?twin">twin</a>
     <a id="new" href="/next?new" target="_blank">new</a> <a id="call" href="tel:123">call</a>
@@ -181,7 +193,7 @@ test.each(browsers)(
       '/away': (_, response) => response.writeHead(302, { location: '//pay.example/x' }).end(),
       '//evil.example/': 'odd',
     };
-    const { page, events, open } = await startWithPages(pages, lacking);
+    const { page, events, open } = await startWithPages(pages, browser);
     const own = 'https://www.tavlo.test';
     const shown = (url: string) => [`started ${url}`, `finished ${url}`];
     const cases: Readonly<Record<string, readonly string[]>> = {
@@ -439,7 +451,7 @@ test('a script inside a picture does not run beside the app', async () => {
   expect(await page.evaluate('window.isTaken')).toBe(undefined);
 });
 
-test.each(browsers)('in %s failures are told apart, and the history stays usable', async (_, lacking) => {
+test.each(browsers)('in %s failures are told apart, and the history stays usable', async (_, browser) => {
   const pages: Pages = {
     '/first': 'first',
     '/busy': (_, response) => response.writeHead(503, { 'content-type': 'text/html' }).end('busy'),
@@ -447,7 +459,7 @@ test.each(browsers)('in %s failures are told apart, and the history stays usable
     '/lost': (request) => request.socket.destroy(),
     '/empty': (_, response) => response.writeHead(500).end(),
   };
-  const { page, events, load, open } = await startWithPages(pages, lacking);
+  const { page, events, load, open } = await startWithPages(pages, browser);
   const own = 'https://www.tavlo.test';
   const view = <T>(use: (one: WebView) => T) => page.evaluate(`(${use})(window.app.view)`) as Promise<T>;
   await open('/first');
@@ -519,6 +531,34 @@ test('a form is sent once, also when the service breaks off without an answer', 
   expect(sent.splice(0)).toEqual(['POST']);
 });
 
+test('a form that the browser sends again by itself is done once, and shows its reply', async () => {
+  const sent: string[] = [];
+  const { page, events, open, lost } = await startWithPages(
+    {
+      '/form': `<form action="/pay" method="post"><input name="sum" value="9"><button>pay</button></form>
+        <form action="/pay" method="post" enctype="multipart/form-data" id="file"><input name="sum"></form>`,
+      '/pay': async (request, response) => {
+        sent.push(await text(request));
+        response.setHeader('content-type', 'text/html').end(`paid ${sent.length}`);
+      },
+    },
+    { isBehindGateway: true },
+  );
+  const upload = `fetch('/pay', { method: 'POST', body: new FormData(file) }).then((reply) => reply.text())`;
+  for (const times of [1, 2]) {
+    const frame = await open('/form');
+    await events();
+    lost.push('/pay');
+    await frame.click('button');
+    await until(page, 'finished');
+    expect(await frame.innerText('body')).toBe(`paid ${2 * times - 1}`);
+    const next = await open('/form');
+    lost.push('/pay');
+    expect(await next.evaluate(upload)).toBe(`paid ${2 * times}`);
+  }
+  expect([lost, sent.length]).toEqual([[], 4]);
+});
+
 test.each([408, 421])('a form that the service refuses with %i is sent once', async (status) => {
   const sent: string[] = [];
   const { page, open } = await startWithPages({
@@ -536,9 +576,9 @@ test.each([408, 421])('a form that the service refuses with %i is sent once', as
 
 test.each(browsers)(
   'in %s several steps back show the page there, also when it has never gone',
-  async (_, lacking) => {
+  async (_, browser) => {
     const first = '<a id="part" href="#a">first</a>';
-    const { page, events, open } = await startWithPages({ '/first': first, '/next': 'next' }, lacking);
+    const { page, events, open } = await startWithPages({ '/first': first, '/next': 'next' }, browser);
     const seen: string[] = [];
     const goBack = async (steps: number) => {
       seen.push(...(await events()));
@@ -566,15 +606,15 @@ test.each(browsers)(
 
 test.each(browsers)(
   'in %s the way back holds after steps that are older than the page',
-  async (_, lacking) => {
-    const { page, events, open } = await startWithPages({ '/first': 'first', '/next': 'next' }, lacking);
+  async (_, browser) => {
+    const { page, events, open } = await startWithPages({ '/first': 'first', '/next': 'next' }, browser);
     await page.click('html');
     // After each tap the app may add a spare entry to the browser's history.
     await page.evaluate('document.body.click(); document.body.click()');
     await page.reload();
     await page.waitForFunction('window.app');
     const frame = await open('/first');
-    if (lacking.length > 0) {
+    if (!browser.userAgent) {
       await frame.evaluate(() => {
         const heard = new Promise((done) =>
           addEventListener('message', () => setTimeout(done), { once: true }),
@@ -591,6 +631,28 @@ test.each(browsers)(
     expect(await page.evaluate('window.app.view.position')).toBe(0);
   },
 );
+
+test('a press of back in a covered page is told, unless it went back in the app too', async () => {
+  const { page, events, open } = await startWithPages({ '/first': 'first', '/next': 'next' });
+  for (const [steps, told] of [
+    [1, ['back']],
+    [2, []],
+  ] as const) {
+    await open('/first');
+    await page.evaluate('document.body.inert = false');
+    await page.click('body', { position: { x: 1, y: 1 } });
+    await open('/next');
+    await page.evaluate('document.body.inert = true');
+    // The tap has left a spare entry of the app on top of the page's.
+    if (steps === 1) await page.evaluate('history.back()');
+    // Nobody presses again as soon as a script.
+    await page.waitForTimeout(150);
+    await events();
+    await page.evaluate(`history.go(-${steps})`);
+    await until(page, 'finished https://www.tavlo.test/first');
+    expect((await events()).filter((event) => event === 'back')).toEqual(told);
+  }
+});
 
 test('a page that comes after another one was asked for does not pass for that one', async () => {
   const { page, events, load } = await startWithPages({ '/first': 'first', '/next': 'next' });

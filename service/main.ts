@@ -13,6 +13,7 @@ import {
   RawReply,
   Refusal,
   type Route,
+  type SampleSignIn,
   type ServiceContext,
 } from './core/area.ts';
 import { applyFault, type Fault } from './core/faults.ts';
@@ -38,6 +39,8 @@ export interface LocalService {
   readonly handle: (request: IncomingMessage, response: ServerResponse) => void;
   /** May be changed while the service runs. */
   readonly faults: Fault[];
+  /** How to sign in for a try; `isReachable` when others can reach the app. See `offerSample` of the accounts. */
+  readonly offerSample: (isReachable: boolean) => Promise<SampleSignIn | undefined>;
   /** Ends once all data are written. */
   readonly close: () => Promise<void>;
 }
@@ -99,6 +102,12 @@ export function createService(options: ServiceOptions): LocalService {
         log(`Request failed: ${error}`);
         response.destroy();
       });
+    },
+    offerSample: async (isReachable) => {
+      const { areas, store } = running;
+      const offered = await areas.find((area) => area.offerSample)?.offerSample?.(isReachable);
+      if (isReachable) await store.save();
+      return offered;
     },
     close: () => running.store.close(),
   };
@@ -221,7 +230,10 @@ function refusal(error: unknown, log: (line: string) => void): RawReply {
       ...error.details,
     });
   }
-  if (isDiskFull(error)) return refusal(notSaved(), log);
+  if (isDiskFull(error)) {
+    log(`The disk is full, and a request was refused: ${error}`);
+    return refusal(notSaved(), log);
+  }
   log(`Unexpected failure: ${error instanceof Error ? error.stack : error}`);
   return json(500, { ok: false, code: 'server_error', message: '服务暂时出错，请稍后再试。' });
 }

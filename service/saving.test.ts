@@ -4,7 +4,8 @@ import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, wri
 import type * as promises from 'node:fs/promises';
 import http from 'node:http';
 import { basename, join } from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { Store } from './core/store.ts';
 import { startService } from './test-service.ts';
 import { formWith, takePhoto } from './uploads/test-uploads.ts';
 
@@ -92,6 +93,21 @@ test('what a full disk did not take is told, is nowhere, and can be sent again',
   await service.close({ keepData: true });
   service = await startService({ dataFolder: service.dataFolder });
   expect(await clients()).toEqual(['guest b', 'guest a']);
+});
+
+test('a photo that the full disk does not take leaves a line in the log, as an order does', async () => {
+  const { booking } = (await addOrder('guest a')).json as { booking: { booking_id: number } };
+  const photo = formWith('image', await takePhoto());
+  const path = `/api/bookings/orders/${booking.booking_id}/images`;
+  const full = Object.assign(new Error('No space left on device'), { code: 'ENOSPC' });
+  vi.spyOn(Store.prototype, 'keepFile').mockImplementationOnce(() => {
+    throw full;
+  });
+  onTestFinished(() => void vi.restoreAllMocks());
+  expect((await service.call('POST', path, { token, body: photo })).json.code).toBe('not_saved');
+  disk.isFull = true;
+  expect((await addOrder('guest b')).json.code).toBe('not_saved');
+  expect(service.messages.filter((line) => line.includes('No space left'))).toHaveLength(2);
 });
 
 test('an answer waits for the disk: the photo first, then the data that name it', async () => {

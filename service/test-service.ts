@@ -72,9 +72,11 @@ export async function startService(options: Partial<ServiceOptions> = {}) {
       clock.now = new Date(clock.now.getTime() + minutes * 60_000);
     },
     /** Signs in and gives the reply with its tokens; the demo account unless another is named. */
-    signIn: async (account: string = demoAccount.account) => {
-      const body = { email: account, password: demoAccount.password, device_type: 'phone' };
-      const { json } = await call('POST', '/api/app/v1/auth/login', { body });
+    signIn: async (account: string = demoAccount.account, userAgent = '') => {
+      const device = { device_type: 'phone', device_name: 'Android' };
+      const body = { email: account, password: demoAccount.password, ...device };
+      const headers = { 'user-agent': userAgent };
+      const { json } = await call('POST', '/api/app/v1/auth/login', { body, headers });
       return json as Json & { access_token: string; refresh_token: string };
     },
     /** The last verification code that the service has sent. */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
+import { startGateway } from '../host/test-gateway.ts';
 import { takePhoto } from '../service/uploads/test-uploads.ts';
 import { addPhotos } from './add-photos.ts';
-import { startGateway } from './gateway.ts';
 import { seen, startTavlo } from './tavlo.ts';
 
 test('what the browser sends again by itself is done once: an order, and photos on all their ways', async () => {

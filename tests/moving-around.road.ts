@@ -44,6 +44,39 @@ test('a user follows a link, moves through tools, drawer and tabs, and comes bac
   await page.getByText('再按一次退出 Tavlo').waitFor();
 });
 
+test.each([
+  ['a new browser', false],
+  ['an old one', true],
+])(
+  'in %s its Back closes what is open, then the app for good; Escape closes one thing',
+  async (_, isOldest) => {
+    const { openApp } = await startTavlo();
+    const page = await openApp({ as: 'login', isOldest });
+    const { on } = phone(page);
+    await signIn(page);
+    await on('tab-miniApps').tap();
+    await on('more-tile-bookings').tap();
+    await on('bk-intro-ok').tap();
+    await on('bk-menu').tap();
+    await on('bk-nav-home').waitFor();
+    await page.keyboard.press('Escape');
+    await on('bk-nav-home').waitFor({ state: 'hidden' });
+    await on('bk-menu').tap({ trial: true });
+    // Playwright's own way waits for a page that loads.
+    const back = () => page.evaluate('history.back()');
+    await back();
+    await on('more-edit').tap({ trial: true });
+    await back();
+    await on('home-list').tap({ trial: true });
+    await back();
+    await page.getByText('再按一次退出 Tavlo').waitFor();
+    await back();
+    await page.getByText('Tavlo 已退出。').waitFor();
+    await page.goBack();
+    expect(page.url()).toBe('about:blank');
+  },
+);
+
 test('each page that opens after another was left is what a finger reaches', async () => {
   const { openApp } = await startTavlo();
   const { on, back } = phone(await openApp({ fillsForms: true }));

@@ -9,6 +9,7 @@ import { createLeaverSearch } from './leaver-search.ts';
 import { profileRoutes } from './profile.ts';
 import { dropFloods, recoveryRoutes } from './recovery.ts';
 import { forgetReports, reportRoutes } from './reports.ts';
+import { offerSample } from './sample-sign-in.ts';
 import { securityRoutes } from './security.ts';
 import { settingsRoutes } from './settings.ts';
 import { setupRoutes } from './setup.ts';
@@ -55,6 +56,7 @@ export const createAccounts: CreateArea = (context) => {
       forgetAppeals(desk, hasLeft);
       forgetReports(desk, hasLeft);
     },
+    offerSample: (isReachable) => offerSample(desk.book.all, isReachable),
     admit: (call) => checkGates(desk.of(call), call, desk.now),
   };
 };

@@ -39,7 +39,7 @@ export function storePasswordAtOnce(password: string): StoredPassword {
   return { salt, hash: scryptSync(password.normalize('NFKC'), salt, hashBytes).toString('hex') };
 }
 
-const isPassword = async (stored: StoredPassword, password: string): Promise<boolean> =>
+export const isPassword = async (stored: StoredPassword, password: string): Promise<boolean> =>
   timingSafeEqual(Buffer.from(stored.hash, 'hex'), await hashOf(password, stored.salt));
 
 /** Refuses what may not become a password; `least`: one of `shortestPassword`. */

@@ -1,4 +1,4 @@
-import { badRequest, type Json, openGet, openPost, type Route } from '../core/area.ts';
+import { badRequest, type Call, type Json, openGet, openPost, type Route } from '../core/area.ts';
 import { addNewest, dropFrom } from '../core/lists.ts';
 import { readTrimmed } from '../core/read-fields.ts';
 import type { Store } from '../core/store.ts';
@@ -33,7 +33,8 @@ export const dropFloods = (store: Store): void =>
 export const forgetRequests = (store: Store, addresses: ReadonlySet<string>): void =>
   dropFrom(requestsOf(store), ({ phone, email }) => addresses.has(phone) || addresses.has(email));
 
-async function resetPassword(desk: AccountDesk, body: Json): Promise<Json> {
+async function resetPassword(desk: AccountDesk, call: Call): Promise<Json> {
+  const { body } = call;
   const { target, stored } = await desk.readNewPassword('recover', body);
   const account = desk.book.byTarget(target);
   if (!account) throw badRequest('这个账号已注销。', 'flow_expired');
@@ -41,7 +42,7 @@ async function resetPassword(desk: AccountDesk, body: Json): Promise<Json> {
   Object.assign(account, { wrongPasswords: [], wrongAtAppeals: [] });
   desk.sessions.end(account.id, () => true, '密码已重置，请重新登录。');
   desk.codes.closeFlow(textOf(body.flow_token));
-  return openSession(desk, account, body);
+  return openSession(desk, account, call);
 }
 
 export const recoveryRoutes = (desk: AccountDesk): Route[] => [
@@ -67,7 +68,7 @@ export const recoveryRoutes = (desk: AccountDesk): Route[] => [
     return {};
   }),
 
-  openPost('/api/app/v1/auth/recover/reset', ({ body }) => resetPassword(desk, body)),
+  openPost('/api/app/v1/auth/recover/reset', (call) => resetPassword(desk, call)),
 
   openPost('/api/app/v1/auth/recover/manual', ({ body }) => {
     const text = (key: string, label: string, most: number) => readTrimmed(body, key, label, most);

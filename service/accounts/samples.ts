@@ -16,6 +16,11 @@ let stored: StoredPassword | undefined;
 
 const mainland = (number: string) => ({ dial: '86', number });
 
+const [firstMember, firstCreator] = [1001, 1101];
+
+/** Whether it is one of the sample accounts that somebody can sign in to. */
+export const isSampleMember = ({ id }: Account) => id < firstCreator;
+
 /** Accounts in every state that the service knows, and the creators of the sample works. */
 export function sampleAccounts(now: number): Account[] {
   stored ??= storePasswordAtOnce(demoAccount.password);
@@ -125,10 +130,10 @@ export function sampleAccounts(now: number): Account[] {
   const started = (age: number) => now - age * day;
   return [
     ...members.map((fields, index) =>
-      newAccount(1001 + index, started(400 - index), { password, ...fields }),
+      newAccount(firstMember + index, started(400 - index), { password, ...fields }),
     ),
     ...creators.map((fields, index) =>
-      newAccount(1101 + index, started(300 - index), { identities: ['photographer'], ...fields }),
+      newAccount(firstCreator + index, started(300 - index), { identities: ['photographer'], ...fields }),
     ),
     ...audience.map((displayName, index) =>
       newAccount(1201 + index, started(290 - index), { displayName, identities: ['enthusiast'] }),

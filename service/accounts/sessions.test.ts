@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { Json } from '../core/area.ts';
 import { startService } from '../test-service.ts';
 import { newAccount } from './account.ts';
 import { openStep } from './gates.ts';
@@ -36,6 +37,24 @@ test.each(['auth/refresh', 'settings/password'])('lost tokens of %s can be asked
   const found = (await refresh(first.refresh_token)).json as typeof first;
   expect((await handle(found.access_token)).status).toBe(200);
   expect((await refresh(first.refresh_token)).json.code).toBe('app_refresh_reused');
+});
+
+test.each([
+  ['(Windows NT 10.0; Win64; x64) AppleWebKit/537.36 Chrome/130.0.0.0 Safari/537.36', '电脑 Windows'],
+  ['(X11; Linux x86_64; rv:153.0) Gecko/20100101 Firefox/153.0', '电脑 Linux'],
+  ['(Macintosh; Intel Mac OS X 10_15_7) Version/18.0 Safari/605.1.15', '电脑 macOS'],
+  ['(iPhone; CPU iPhone OS 18_0 like Mac OS X) Mobile/15E148 Safari/604.1', '手机 iOS'],
+  ['(Linux; Android 14; Pixel 7) Chrome/130.0.0.0 Mobile Safari/537.36', '手机 Android'],
+  ['(Linux; Android 14; Tab) Chrome/130.0.0.0 Safari/537.36', '平板 Android'],
+  ['', '手机 Android'],
+])('a device is listed as what its browser names: %s', async (browser, expected) => {
+  const { access_token: token } = await service.signIn(
+    undefined,
+    `Mozilla/5.0 ${browser} TavloApp/1 (android)`,
+  );
+  const { devices } = (await service.call('GET', '/api/user/devices', { token })).json;
+  const { type_label, os } = (devices as Json[]).find((one) => one.is_current)!;
+  expect(`${type_label} ${os}`).toBe(expected);
 });
 
 test('a request under way keeps its token over a refresh', async () => {

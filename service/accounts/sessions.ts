@@ -1,5 +1,5 @@
 import { createHash, randomBytes } from 'node:crypto';
-import { type Json, Refusal, type ServiceContext } from '../core/area.ts';
+import { type Call, Refusal, type ServiceContext } from '../core/area.ts';
 import type { HasLeft } from '../core/leavers.ts';
 import { addNewest } from '../core/lists.ts';
 import { textOf } from '../core/values.ts';
@@ -55,12 +55,26 @@ export const newToken = () => randomBytes(32).toString('base64url');
 
 const ended = (code: string, message: string) => new Refusal(401, code, message);
 
-/** What a phone says about itself when it signs in. */
-export function deviceOf(body: Json): Device {
-  const type = textOf(body.device_type);
+/** By what browsers call themselves. Tablets with Android don't say "Mobile". */
+const systems: readonly (readonly [RegExp, Pick<Device, 'type' | 'os'>])[] = [
+  [/Android.*Mobile/, { type: 'phone', os: 'Android' }],
+  [/Android/, { type: 'tablet', os: 'Android' }],
+  [/iPhone/, { type: 'phone', os: 'iOS' }],
+  [/iPad/, { type: 'tablet', os: 'iPadOS' }],
+  [/Windows/, { type: 'desktop', os: 'Windows' }],
+  [/Macintosh/, { type: 'desktop', os: 'macOS' }],
+  [/CrOS/, { type: 'desktop', os: 'ChromeOS' }],
+  [/Linux/, { type: 'desktop', os: 'Linux' }],
+];
+
+/** The device that signs in. The app calls each one an Android phone, in its body as in its part of the user agent. */
+export function deviceOf({ body, headers }: Pick<Call, 'body' | 'headers'>): Device {
+  const browser = (headers['user-agent'] ?? '').replace(/TavloApp\/.*/, '');
+  const [, system] = systems.find(([name]) => name.test(browser)) ?? [];
   return {
-    type: type === 'tablet' || type === 'desktop' ? type : 'phone',
+    type: 'phone',
     os: textOf(body.device_name).slice(0, 60),
+    ...system,
     browser: `Tavlo ${textOf(body.app_version).slice(0, 20)}`.trim(),
     location: '',
   };

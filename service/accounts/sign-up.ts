@@ -1,4 +1,4 @@
-import { badRequest, type Json, openGet, openPost, Refusal, type Route } from '../core/area.ts';
+import { badRequest, type Call, type Json, openGet, openPost, Refusal, type Route } from '../core/area.ts';
 import { textOf, trimmed } from '../core/values.ts';
 import { agreementToken } from './agreements.ts';
 import { addressOf, type Flow, maskedTarget, resendAfter, type Target } from './codes.ts';
@@ -30,7 +30,8 @@ function sendCode(desk: AccountDesk, body: Json): Json {
   return { flow_token: flow.token, target: maskedTarget(target), resend_after: resendAfter };
 }
 
-async function createAccount(desk: AccountDesk, body: Json): Promise<Json> {
+async function createAccount(desk: AccountDesk, call: Call): Promise<Json> {
+  const { body } = call;
   const { target, stored } = await desk.readNewPassword('register', body);
   if (body.age_confirm !== true) throw badRequest('请确认你已年满 18 周岁。', 'age_required');
   if (desk.book.byTarget(target))
@@ -38,7 +39,7 @@ async function createAccount(desk: AccountDesk, body: Json): Promise<Json> {
   const account = desk.book.add({ ...target, password: stored, profileDone: false });
   account.preferences.training = body.training_consent === true;
   desk.codes.closeFlow(textOf(body.flow_token));
-  return openSession(desk, account, body);
+  return openSession(desk, account, call);
 }
 
 export const signUpRoutes = (desk: AccountDesk): Route[] => [
@@ -65,5 +66,5 @@ export const signUpRoutes = (desk: AccountDesk): Route[] => [
     return {};
   }),
 
-  openPost('/api/app/v1/auth/register/complete', ({ body }) => createAccount(desk, body)),
+  openPost('/api/app/v1/auth/register/complete', (call) => createAccount(desk, call)),
 ];

@@ -148,8 +148,16 @@ export interface Area {
    * accounts area has it.
    */
   readonly authenticate?: (headers: Readonly<Record<string, string>>) => Caller | undefined;
+  /** See `offerSample`. Only the accounts area has it. */
+  readonly offerSample?: (isReachable: boolean) => Promise<SampleSignIn | undefined>;
   /** Refuses a user who has to do something first, such as agree to new terms. Only the accounts area has it. */
   readonly admit?: (call: Call) => void;
+}
+
+/** What signs somebody in who wants to try the app. */
+export interface SampleSignIn {
+  readonly account: string;
+  readonly password: string;
 }
 
 export type CreateArea = (context: ServiceContext) => Area;

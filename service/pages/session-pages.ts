@@ -1,5 +1,6 @@
 import { validateInAppPath } from '../../src/net/in-app-path.ts';
 import type { AccountDesk } from '../accounts/desk.ts';
+import { deviceOf } from '../accounts/sessions.ts';
 import { accountBySignIn } from '../accounts/sign-in.ts';
 import { type Call, openGet, openPost, Refusal, type Route, redirect } from '../core/area.ts';
 import { textOf, trimmed } from '../core/values.ts';
@@ -39,8 +40,7 @@ async function signIn(desk: AccountDesk, call: Call) {
   try {
     const account = await accountBySignIn(desk, name, '86', textOf(call.body.password));
     if (account.banned) throw new Refusal(403, 'account_restricted', '账号已被停用，可以在 App 里提交申诉。');
-    const device = { type: 'desktop', os: '', browser: '浏览器', location: '' } as const;
-    const { session_id } = desk.sessions.open(account.id, device);
+    const { session_id } = desk.sessions.open(account.id, { ...deviceOf(call), browser: '浏览器' });
     return enter(desk, desk.sessions.issueWebCode(session_id), next);
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;

@@ -10,6 +10,7 @@ import { clearWebCookies, HostHttpClient } from './host-http-client.ts';
 import { readHostSettings } from './host-settings.ts';
 import { pickFiles, pickImages } from './image-picker.ts';
 import { incomingLinks, lifecycle, network, systemBack } from './phone-events.ts';
+import { spareSteps } from './spare-steps.ts';
 import { startNote } from './start-note.ts';
 import { systemServices } from './system-services.ts';
 import { createUnfinishedWork } from './unfinished-work.ts';
@@ -109,5 +110,9 @@ async function askPermissionState(permission: AppPermission): Promise<Permission
 /** A window that the user opened can't close itself: it shows a farewell page instead. */
 function closeApp(): void {
   window.close();
-  location.replace('closed.html');
+  const sayGoodbye = () => location.replace('closed.html');
+  // Else going back from that page would open the app again. Not within the step back: Firefox would add the page to
+  // its history, instead of replacing the app.
+  if (spareSteps) spareSteps.goToStart(() => setTimeout(sayGoodbye));
+  else sayGoodbye();
 }

@@ -67,7 +67,7 @@ declare class CloseWatcher extends EventTarget {
   destroy(): void;
 }
 
-/** Browsers report the phone's back button and Escape to a `CloseWatcher`; where there is none, see `spareSteps`. */
+/** A `CloseWatcher` hears of Escape, and of the back of Android phones. For that of other browsers see `spareSteps`. */
 export const systemBack: SystemBack = {
   onBack(listener) {
     let watcher: CloseWatcher | undefined;
@@ -78,16 +78,17 @@ export const systemBack: SystemBack = {
         listener();
       });
     };
-    if (!spareSteps) watch();
     const forget = spareSteps?.onBack(listener);
     const pressed = (event: KeyboardEvent) => {
-      if (event.key === 'Escape' && !event.isComposing && spareSteps) listener();
+      if (event.key === 'Escape' && !event.isComposing && !event.defaultPrevented) listener();
     };
-    document.addEventListener('keydown', pressed);
+    // At the window: whatever closes something itself comes first.
+    if ('CloseWatcher' in window) watch();
+    else globalThis.addEventListener('keydown', pressed);
     return () => {
       forget?.();
       watcher?.destroy();
-      document.removeEventListener('keydown', pressed);
+      globalThis.removeEventListener('keydown', pressed);
     };
   },
 };

@@ -1,4 +1,9 @@
-import { expect, test, vi } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
+
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.resetModules();
+});
 
 test('a page that comes back from the page cache at an earlier step closes nothing until the user goes back', async () => {
   const window = new EventTarget();
@@ -20,5 +25,17 @@ test('a page that comes back from the page cache at an earlier step closes nothi
   expect(wentBack).not.toHaveBeenCalled();
   arriveAt(0, false);
   expect([wentBack.mock.calls.length, spareSteps!.areUsedUp]).toEqual([1, true]);
-  vi.unstubAllGlobals();
+});
+
+test.each([
+  ['Linux; Android 14', true, false],
+  ['Linux; Android 14', false, true],
+  ['Windows NT 10.0', true, true],
+])('%s, with a close watcher: %s, needs spare steps: %s', async (system, hasWatcher, expected) => {
+  const window = Object.assign(new EventTarget(), hasWatcher && { CloseWatcher: Event });
+  vi.stubGlobal('window', window);
+  vi.stubGlobal('history', { replaceState: () => {} });
+  vi.stubGlobal('navigator', { userAgent: `Mozilla/5.0 (${system})` });
+  const { spareSteps } = await import('./spare-steps.ts');
+  expect(spareSteps !== undefined).toBe(expected);
 });

@@ -9,6 +9,8 @@ export interface WebPageSettings {
   readonly app: string;
   /** Stands before the names of the page's cookies. */
   readonly cookiePrefix: string;
+  /** The name of a cookie that tells one sending of a form from the next. */
+  readonly formCookie: string;
   /** The status that the page came with: not every browser tells it. */
   readonly status: number;
   /** The service redirected to this foreign address. The page has no content: it only asks the app to open it. */

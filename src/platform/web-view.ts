@@ -243,11 +243,16 @@ class FrameWebView implements WebView {
   }
 
   /** Notes the page's position in the history. False when the way back goes on from there. */
-  #arrives(place: PagePlace): boolean {
+  #arrives(place: PagePlace & { readonly age?: number }): boolean {
     const position = this.#placeOf(place);
     const isUnasked = spareSteps && this.#target === undefined && position < this.#position;
     // The browser went back in a page that is covered: the user meant to close what covers it.
-    if (isUnasked && this.element.closest('[inert]')) queueMicrotask(() => this.#callbacks.backPressed());
+    if (
+      isUnasked &&
+      this.element.closest('[inert]') &&
+      !spareSteps?.hasHeardOf(performance.now() - (place.age ?? 0))
+    )
+      queueMicrotask(() => this.#callbacks.backPressed());
     this.#isStepDue = false;
     spareSteps?.pageMoved({ isStep: position > Math.max(0, this.#position) });
     this.#position = position;

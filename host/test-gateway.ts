@@ -1,8 +1,8 @@
 import http, { type IncomingMessage, type ServerResponse } from 'node:http';
 import { pipeline } from 'node:stream';
 import { onTestFinished } from 'vitest';
-import { listenAtPair } from '../host/listener.ts';
-import type { Host } from '../host/start-host.ts';
+import { listenAtPair } from './listener.ts';
+import type { Host } from './start-host.ts';
 
 /**
  * Stands between browsers and the host, as a gateway does that restarts: for each path in `lost`, one reply to a
@@ -12,6 +12,7 @@ import type { Host } from '../host/start-host.ts';
 export async function startGateway(host: Host) {
   const lost: string[] = [];
   const passTo = (port: number) => (request: IncomingMessage, response: ServerResponse) => {
+    for (const half of [request, response]) half.on('error', () => {});
     const { method, url = '', headers } = request;
     const outgoing = http.request({ port, method, path: url, headers }, (reply) => {
       const at = method === 'GET' || method === 'OPTIONS' ? -1 : lost.findIndex((path) => url.endsWith(path));

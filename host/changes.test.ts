@@ -75,6 +75,18 @@ test('what the user gives up ends at the service; of what came half, the repeate
   expect(arrived).toEqual(['POST photo', 'POST photo']);
 });
 
+test('a repeated request is answered once it has come whole', async () => {
+  const { answer, send, replyTo } = await startCounting();
+  answer('stored');
+  await replyTo(send('POST', 'photo').end('photo'));
+  const again = send('POST', 'photo');
+  const onReply = vi.fn();
+  again.on('response', onReply).write('ph');
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(onReply).not.toHaveBeenCalled();
+  expect(await replyTo(again.end('oto'))).toBe('201 first stored');
+});
+
 test('a reply too large to be kept counts as lost', async () => {
   const { arrived, answer, send, replyTo } = await startCounting();
   answer('x'.repeat(300_000));

@@ -1,4 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import { finished } from 'node:stream/promises';
 import type { PlainHeaders } from './headers.ts';
 import type { UploadCounts } from './upload-counts.ts';
 import { UpstreamFault } from './upstream.ts';
@@ -53,16 +54,18 @@ export class Changes {
     send: (way: Way) => Promise<WholeReply>,
   ): Promise<WholeReply> {
     const earlier = this.#known.get(id);
-    if (earlier) request.resume();
     const change = earlier ?? this.#begin(id, request, send);
-    if (!change.reply) throw new UpstreamFault('socket', 'the reply was lost');
+    const { reply } = change;
     change.waiting = response;
     response.on('close', () => {
       if (change.waiting !== response) return;
       change.waiting = undefined;
       change.leave();
     });
-    return change.reply;
+    // A reply that overtakes its request may leave a gateway with the rest, and the browser waiting for ever.
+    if (earlier) await finished(request.resume()).catch(() => {});
+    if (!reply) throw new UpstreamFault('socket', 'the reply was lost');
+    return reply;
   }
 
   #begin(id: string, request: IncomingMessage, send: (way: Way) => Promise<WholeReply>): Change {

@@ -87,10 +87,14 @@ test('a repeated request is answered once it has come whole', async () => {
   expect(await replyTo(again.end('oto'))).toBe('201 first stored');
 });
 
-test('a reply too large to be kept counts as lost', async () => {
+test.each([
+  ['that is too large to be kept', 300_000, 0],
+  ['that comes when many are kept already', 250_000, 300],
+])('a reply %s counts as lost', async (_, size, others) => {
   const { arrived, answer, send, replyTo } = await startCounting();
-  answer('x'.repeat(300_000));
-  expect(await replyTo(send('POST').end())).toHaveLength(300_010);
+  answer('x'.repeat(size));
+  for (let other = 0; other < others; other++) await replyTo(send('POST', '', `other ${other}`).end());
+  expect(await replyTo(send('POST').end())).toHaveLength(size + 10);
   expect(await replyTo(send('POST').end())).toBe('socket');
-  expect(arrived).toHaveLength(1);
+  expect(arrived).toHaveLength(others + 1);
 });

@@ -29,9 +29,10 @@ interface Change {
 
 /** A browser that has lost its connection comes again within this time. If it doesn't, the user has given up. */
 const comesAgainMs = 1000;
-/** How long replies are kept, and how large they may be. */
+/** How long replies are kept, how large each may be, and all of them together. */
 const keptMs = 10_000;
 const largestKept = 256 * 1024;
+const mostKept = 64 * 1024 * 1024;
 
 /**
  * The requests that change something, by the ids that the app gives them. When a connection closes before the
@@ -41,6 +42,7 @@ const largestKept = 256 * 1024;
 export class Changes {
   readonly #known = new Map<string, Change>();
   readonly #uploads: UploadCounts;
+  #keptBytes = 0;
 
   constructor(uploads: UploadCounts) {
     this.#uploads = uploads;
@@ -86,8 +88,14 @@ export class Changes {
     this.#known.set(id, change);
     const end = (size: number) => {
       upload.end();
-      if (size > largestKept) change.reply = undefined;
-      setTimeout(() => this.#known.delete(id), keepMs).unref();
+      const isKept = size <= largestKept && this.#keptBytes + size <= mostKept;
+      if (!isKept) change.reply = undefined;
+      const bytes = isKept ? size : 0;
+      this.#keptBytes += bytes;
+      setTimeout(() => {
+        this.#known.delete(id);
+        this.#keptBytes -= bytes;
+      }, keepMs).unref();
     };
     reply.then(
       ({ body }) => end(body.length),

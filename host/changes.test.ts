@@ -75,10 +75,26 @@ test('what the user gives up ends at the service; of what came half, the repeate
   expect(arrived).toEqual(['POST photo', 'POST photo']);
 });
 
-test('a reply too large to be kept counts as lost', async () => {
+test('a repeated request is answered once it has come whole', async () => {
+  const { answer, send, replyTo } = await startCounting();
+  answer('stored');
+  await replyTo(send('POST', 'photo').end('photo'));
+  const again = send('POST', 'photo');
+  const onReply = vi.fn();
+  again.on('response', onReply).write('ph');
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(onReply).not.toHaveBeenCalled();
+  expect(await replyTo(again.end('oto'))).toBe('201 first stored');
+});
+
+test.each([
+  ['that is too large to be kept', 300_000, 0],
+  ['that comes when many are kept already', 250_000, 300],
+])('a reply %s counts as lost', async (_, size, others) => {
   const { arrived, answer, send, replyTo } = await startCounting();
-  answer('x'.repeat(300_000));
-  expect(await replyTo(send('POST').end())).toHaveLength(300_010);
+  answer('x'.repeat(size));
+  for (let other = 0; other < others; other++) await replyTo(send('POST', '', `other ${other}`).end());
+  expect(await replyTo(send('POST').end())).toHaveLength(size + 10);
   expect(await replyTo(send('POST').end())).toBe('socket');
-  expect(arrived).toHaveLength(1);
+  expect(arrived).toHaveLength(others + 1);
 });

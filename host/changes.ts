@@ -1,4 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import { finished } from 'node:stream/promises';
 import { UploadCounts } from './upload-counts.ts';
 import { UpstreamFault } from './upstream.ts';
 
@@ -27,9 +28,10 @@ interface Change<Reply> {
 
 /** A browser that has lost its connection comes again within this time. If it doesn't, the user has given up. */
 const comesAgainMs = 1000;
-/** How long replies are kept, and how large they may be. */
+/** How long replies are kept, how large each may be, and all of them together. */
 const keptMs = 10_000;
 const largestKept = 256 * 1024;
+const mostKept = 64 * 1024 * 1024;
 
 /**
  * The requests that change something, by the ids that the app or a page gives them. When a connection closes
@@ -39,6 +41,7 @@ const largestKept = 256 * 1024;
 export class Changes<Reply extends { readonly body: Buffer }> {
   readonly #known = new Map<string, Change<Reply>>();
   readonly #uploads: UploadCounts;
+  #keptBytes = 0;
 
   constructor(uploads = new UploadCounts()) {
     this.#uploads = uploads;
@@ -52,16 +55,18 @@ export class Changes<Reply extends { readonly body: Buffer }> {
     send: (way: Way) => Promise<Reply>,
   ): Promise<Reply> {
     const earlier = this.#known.get(id);
-    if (earlier) request.resume();
     const change = earlier ?? this.#begin(id, request, send);
-    if (!change.reply) throw new UpstreamFault('socket', 'the reply was lost');
+    const { reply } = change;
     change.waiting = response;
     response.on('close', () => {
       if (change.waiting !== response) return;
       change.waiting = undefined;
       change.leave();
     });
-    return change.reply;
+    // A reply that overtakes its request may leave a gateway with the rest, and the browser waiting for ever.
+    if (earlier) await finished(request.resume()).catch(() => {});
+    if (!reply) throw new UpstreamFault('socket', 'the reply was lost');
+    return reply;
   }
 
   #begin(id: string, request: IncomingMessage, send: (way: Way) => Promise<Reply>): Change<Reply> {
@@ -82,8 +87,14 @@ export class Changes<Reply extends { readonly body: Buffer }> {
     this.#known.set(id, change);
     const end = (size: number) => {
       upload.end();
-      if (size > largestKept) change.reply = undefined;
-      setTimeout(() => this.#known.delete(id), keepMs).unref();
+      const isKept = size <= largestKept && this.#keptBytes + size <= mostKept;
+      if (!isKept) change.reply = undefined;
+      const bytes = isKept ? size : 0;
+      this.#keptBytes += bytes;
+      setTimeout(() => {
+        this.#known.delete(id);
+        this.#keptBytes -= bytes;
+      }, keepMs).unref();
     };
     reply.then(
       ({ body }) => end(body.length),

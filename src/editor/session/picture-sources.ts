@@ -116,7 +116,8 @@ export class PictureSources {
   /** The kept file only if the post needs it, or the work still has it. */
   async #fileAsItIs(source: ImageSource): Promise<PictureFile> {
     const isKept = this.#saved.known(source.key) !== undefined;
-    if (isKept && source.kind === 'work') await this.#renewLinks(source, true);
+    // Without an answer the post is saved as it is shown.
+    if (isKept && source.kind === 'work') await this.#renewLinks(source, true).catch(() => {});
     return this.#saved.known(source.key) ?? this.openSaved(source);
   }
 

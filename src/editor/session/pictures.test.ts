@@ -131,6 +131,15 @@ test.each<[string, (session: EditorSession) => unknown, string]>([
   expect(await textOf(await open(session))).toBe(saved);
 });
 
+test('a work that was opened for editing is saved as it is shown when nothing is to be heard of it', async () => {
+  const details: Record<string, typeof work> = { a: work };
+  const { session } = testSession({ details, files: { '/small': small, '/large': large } });
+  session.syncPickedImages([pickedWork('a')]);
+  await open(session);
+  delete details.a;
+  expect(await textOf(await session.sources.plan(untouched(session), false))).toBe(large);
+});
+
 test('one picture that cannot be read leaves the others alone, and can be tried again', async () => {
   const files: Record<string, string | number> = { '/small': 500 };
   const { session } = testSession({ details: { a: { image_url: '/small' } }, files });

@@ -360,6 +360,15 @@ test('a block whose deletion was not answered is told as deleted', async () => {
   expect(said).toEqual(['已删除']);
 });
 
+test('a new look of the card is shown although its answer was lost', async () => {
+  const { open, faults } = await openService();
+  const editor = await open();
+  faults.push('lost');
+  await editor.runAction((api) => api.savePage({ layout: 'portfolio' }));
+  await vi.advanceTimersByTimeAsync(0);
+  expect(editor.data.value?.page.layout).toBe('portfolio');
+});
+
 test('what has not arrived is done by the next try, also when words have changed the card since', async () => {
   const { open, blocks, loseNetwork } = await openService();
   const editor = await open();

@@ -309,7 +309,9 @@ export class CardEditorState extends ScreenState {
       return { value };
     } catch (error) {
       if (!(error instanceof ApiError)) throw error;
-      if (this.#isStale && this.isShown && error.fate !== 'unknown') void this.reload();
+      // After a lost answer the card tells whether it was done. With `once` the next tap asks, as if nothing was shown yet.
+      const isOld = error.fate === 'unknown' ? !options.once : this.#isStale;
+      if (isOld && this.isShown) void this.reload();
       if (this.isShown) await this.#present(error);
       // Another user who has signed in since must not hear of this failure.
       else if (!this.#session.over.aborted)

@@ -13,6 +13,14 @@ type Settings = JsonObject;
 /** Finds a row of a list, by its content or its index. */
 export type RowTest = (row: unknown, place: number) => boolean;
 
+/** Settings that only go out together: a text with its formatted form, and both texts of the shared link. */
+const companions: Readonly<Record<string, string>> = {
+  'config.text': 'content',
+  content: 'config.text',
+  title: 'description',
+  description: 'title',
+};
+
 const nothing: Edit<Settings> = { base: {}, words: {} };
 
 /**
@@ -116,10 +124,10 @@ export class CardPart {
     this.#changeAll(({ base, words }) => ({ base: drop(base), words: drop(words) }));
   }
 
-  /** Both texts of the shared link go together. */
   get #waiting(): Settings {
     const { base, words } = this.#typed.peek();
-    const isOut = (key: string) => this.id === 'share' || !isSameValue(words[key], base[key]);
+    const isChanged = (key = '') => !isSameValue(words[key], base[key]);
+    const isOut = (key: string) => isChanged(key) || isChanged(companions[key]);
     return Object.fromEntries(Object.entries(words).filter(([key]) => isOut(key)));
   }
 

@@ -126,6 +126,19 @@ test('a block that was deleted here stays deleted, with the words that were type
   expect([blocks.length, editor.saves.isOffered.value, editor.status.value]).toEqual([2, false, 'saved']);
 });
 
+test('a text goes out with its formatting, also when only a blank is new, and has it in a copy', async () => {
+  const { form, editor, blocks } = await openBlock(1);
+  const contentOf = (text: string) => ({ body: { blocks: text.split('\n').map((line) => ({ line })) } });
+  for (const text of ['一\n二', '一\n 二']) {
+    blocks[0]!.content = {};
+    editor.queueBlockChange(1, { config: { text }, content: contentOf(text) });
+    await vi.advanceTimersByTimeAsync(700);
+    expect(blocks[0]!.content).toEqual(contentOf('一\n二'));
+  }
+  await editor.copyBlock(form.block.peek());
+  expect(blocks.at(-1)!.content).toEqual(contentOf('一\n二'));
+});
+
 test('a deleted row takes neither the keys nor the words of the others', async () => {
   const { form, config } = await openBlock(2);
   form.addRow('items');

@@ -114,6 +114,15 @@ test('words that waited when the editor was left go out once there is a network'
   expect([config(1).title, drafts()]).toEqual(['一', []]);
 });
 
+test('who has typed nothing leaves at once, though the card is loading', async () => {
+  const { open, phone } = await openService();
+  const editor = await open();
+  phone.service = () => new Promise(() => {});
+  void editor.refresh();
+  await editor.flushSave();
+  expect(editor.status.value).toBe('saved');
+});
+
 test('who leaves the editor before it knows what was changed elsewhere has the card under it find out', async () => {
   const { open, phone } = await openService();
   const editor = await open();

@@ -168,9 +168,10 @@ export class CardSaves {
   }
 
   /** Sends all that waits, what failed before included. */
-  flush(): Promise<SaveOutcome> {
+  async flush(): Promise<SaveOutcome> {
     this.#stopTimer();
-    return this.#isUnsaved.peek() ? this.act(async (outcome) => outcome) : this.inTurn(() => this.#sendAll());
+    if (this.state.peek() === 'saved') return { isChanged: false, errors: [] };
+    return this.act(async (outcome) => outcome);
   }
 
   async #sendByItself(): Promise<void> {

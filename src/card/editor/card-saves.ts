@@ -56,8 +56,8 @@ export class CardSaves {
   readonly #timer = signal<ReturnType<typeof setTimeout> | undefined>(undefined);
   readonly #atWork = signal(0);
   #turn: Promise<unknown> = Promise.resolve();
-  /** Learns from the next card whether a request was done whose answer was lost. */
-  #unclear: ((now: CardEditorData) => unknown) | undefined;
+  /** Set while the card isn't known as it is. Learns from the next one what became of the last request. */
+  #settle: ((now: CardEditorData) => unknown) | undefined;
   #isDraftRead = false;
   /** What runs after each round that began by itself. An editor may lie over another one. */
   readonly onRound = new Set<(outcome: SaveOutcome) => Promise<void>>();
@@ -113,9 +113,9 @@ export class CardSaves {
   /** The card as the service has it now. What was typed stays over it. */
   take(data: CardEditorData): void {
     batch(() => {
-      const unclear = this.#unclear;
-      this.#unclear = undefined;
-      unclear?.(data);
+      const settle = this.#settle;
+      this.#settle = undefined;
+      settle?.(data);
       this.#data.value = data;
       const { page } = data;
       const header = asJsonMap(page.header);
@@ -141,13 +141,13 @@ export class CardSaves {
     this.take(await fetchEditorData(this.#api, this.#data.peek()));
   }
 
-  /** Nobody knows whether something was done: nothing else goes out before the card is read again. */
-  get isUnclear(): boolean {
-    return this.#unclear !== undefined;
+  /** After a request, or a lost answer: the card is read before anything else goes out. */
+  get isOutdated(): boolean {
+    return this.#settle !== undefined || this.#parts.peek().some(({ isUnclear }) => isUnclear);
   }
 
-  noteUnclear(settle: (now: CardEditorData) => unknown): void {
-    this.#unclear = settle;
+  outdate(settle: (now: CardEditorData) => unknown = () => {}): void {
+    this.#settle = settle;
   }
 
   inTurn<T>(work: () => Promise<T>): Promise<T> {
@@ -214,8 +214,7 @@ export class CardSaves {
   async #send(part: CardPart): Promise<ApiError | undefined> {
     try {
       // Who leaves the app may close it: the last words go out at once.
-      const isAsked = part.isUnclear || (part.isSentWhole && this.#lifecycle.isInForeground);
-      if (isAsked || this.#unclear) await this.look();
+      if (this.isOutdated || (part.isSentWhole && this.#lifecycle.isInForeground)) await this.look();
       if (part.isUnsaved.peek()) await this.#request(part);
       return undefined;
     } catch (error) {

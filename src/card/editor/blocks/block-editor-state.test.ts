@@ -72,6 +72,18 @@ test('pictures that nobody could look for after a lost answer are there once whe
   expect([captions().length, form.rows('images').length]).toEqual([5, 5]);
 });
 
+test('a picture that did not arrive is not taken for the one before it, whose answer was lost', async () => {
+  const { form, faults, loseNetwork } = await openBlock(3);
+  const add = (id: string) => form.addImages({ files: [], imageIds: [id] });
+  const findNetwork = loseNetwork();
+  await add('a');
+  findNetwork();
+  faults.push('unheard');
+  said.length = 0;
+  await add('b');
+  expect(said).toEqual(['网络连接失败，请检查网络后重试。']);
+});
+
 test.each([
   ['typed after that', false],
   ['typed before that, without a network', true],

@@ -122,6 +122,7 @@ export class CardEditorState extends ScreenState {
 
   /** Typed words don't wait for a reload, which would bring the card as it was before them. It follows their round. */
   #breakOffLoad(): void {
+    // Another load of the same name ends it.
     if (this.status.value === 'saving' && this.data.peek()) void this.newest('card', async () => undefined);
   }
 
@@ -253,7 +254,7 @@ export class CardEditorState extends ScreenState {
   /** "恢复": what was typed into deleted blocks makes new ones. */
   async restore(): Promise<void> {
     this.saves.restore();
-    for (const id of this.saves.lostBlocks) await this.copyBlock(this.blockById(id));
+    for (const id of this.saves.blocksToRemake) await this.copyBlock(this.blockById(id));
   }
 
   /** The card's head as the user has left it: its texts, tags, alignment and avatar. */

@@ -35,8 +35,8 @@ export function splitCardPagePatch({ headline, bio, ...header }: JsonObject): Js
  * 1. `change` shows them at once, keeps them on the phone, and waits for a pause in typing.
  * 2. `act` sends all parts that wait, one after another, and then whatever else the user asks for. Whoever reads or
  *    changes the card waits for their turn: so each reply knows of all that was saved before it.
- * 3. Another phone may have changed a list, and after a lost answer nobody knows what has arrived: then the card is
- *    read first, and `take` lays the typed words over it.
+ * 3. Another phone may have changed a list, and after a lost answer nobody knows what has arrived (`isOutdated`): then
+ *    the card is read first, and `take` lays the typed words over it.
  * 4. What fails is sent with the next words, or once there is a network again. When the editor is opened before that,
  *    it is offered.
  */
@@ -56,7 +56,7 @@ export class CardSaves {
   readonly #timer = signal<ReturnType<typeof setTimeout> | undefined>(undefined);
   readonly #atWork = signal(0);
   #turn: Promise<unknown> = Promise.resolve();
-  /** Set while the card isn't known as it is. Learns from the next one what became of the last request. */
+  /** Waits for the next card, which tells what has become of the last request. */
   #settle: ((now: CardEditorData) => unknown) | undefined;
   #isDraftRead = false;
   /** What runs after each round that began by itself. An editor may lie over another one. */
@@ -141,11 +141,12 @@ export class CardSaves {
     this.take(await fetchEditorData(this.#api, this.#data.peek()));
   }
 
-  /** After a request, or a lost answer: the card is read before anything else goes out. */
+  /** Requests have changed the card, or may have: it is read before anything else goes out. */
   get isOutdated(): boolean {
-    return this.#settle !== undefined || this.#parts.peek().some(({ isUnclear }) => isUnclear);
+    return this.#settle !== undefined || this.#parts.peek().some(({ isUnanswered }) => isUnanswered);
   }
 
+  /** `settle` learns from the next card whether the request was done. */
   outdate(settle: (now: CardEditorData) => unknown = () => {}): void {
     this.#settle = settle;
   }
@@ -202,7 +203,7 @@ export class CardSaves {
     for (;;) {
       const part = this.#parts
         .peek()
-        .find((one) => one.isUnsaved.peek() && !one.isLost.peek() && !errors.has(one));
+        .find((one) => one.isUnsaved.peek() && !one.needsNewBlock.peek() && !errors.has(one));
       if (!part || this.#session.over.aborted) return { isChanged, errors: [...errors.values()] };
       const error = await this.#send(part);
       if (error) errors.set(part, error);
@@ -249,7 +250,7 @@ export class CardSaves {
   async open(): Promise<void> {
     // The last words of the editor before may still be on their way.
     await this.#turn;
-    this.#each((part) => part.setAside());
+    this.#each((part) => part.offer());
     if (this.#isDraftRead) return;
     this.#isDraftRead = true;
     const all = await readLeftDrafts(this.#storage, 'creator', 'card', 'v1');
@@ -276,10 +277,10 @@ export class CardSaves {
     this.#each((part) => part.discard());
   }
 
-  /** Blocks that another phone has deleted, with words that it doesn't have. */
-  get lostBlocks(): readonly number[] {
-    const lost = this.#parts.peek().filter(({ isLost }) => isLost.peek());
-    return lost.map(({ id }) => Number(id));
+  /** Blocks that another phone has deleted, with words that wait for a new one. */
+  get blocksToRemake(): readonly number[] {
+    const parts = this.#parts.peek().filter(({ needsNewBlock }) => needsNewBlock.peek());
+    return parts.map(({ id }) => Number(id));
   }
 
   #each(change: (part: CardPart) => void): void {

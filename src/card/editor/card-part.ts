@@ -14,12 +14,10 @@ type Settings = JsonObject;
 export type RowTest = (row: unknown, place: number) => boolean;
 
 /** Settings that only go out together: a text with its formatted form, and both texts of the shared link. */
-const companions: Readonly<Record<string, string>> = {
-  'config.text': 'content',
-  content: 'config.text',
-  title: 'description',
-  description: 'title',
-};
+const pairs = [
+  ['config.text', 'content'],
+  ['title', 'description'],
+];
 
 const nothing: Edit<Settings> = { base: {}, words: {} };
 
@@ -128,9 +126,9 @@ export class CardPart {
 
   get #waiting(): Settings {
     const { base, words } = this.#typed.peek();
-    const isChanged = (key = '') => !isSameValue(words[key], base[key]);
-    const isOut = (key: string) => isChanged(key) || isChanged(companions[key]);
-    return Object.fromEntries(Object.entries(words).filter(([key]) => isOut(key)));
+    const isChanged = (key: string) => !isSameValue(words[key], base[key]);
+    const pairOf = (key: string) => pairs.find((pair) => pair.includes(key)) ?? [key];
+    return Object.fromEntries(Object.entries(words).filter(([key]) => pairOf(key).some(isChanged)));
   }
 
   /** Whether more goes out than what was typed: another phone may have changed it. */

@@ -30,8 +30,9 @@ export function splitCardPagePatch({ headline, bio, ...header }: JsonObject): Js
 }
 
 /**
- * Saves what is typed into the own card, without a button, and outlives the editor. `CardPart` holds the words; here is
- * when they go out:
+ * Saves what is typed into the own card, without a button, and outlives the editor. `CardPart` holds the words, also
+ * refused ones and those in a block that another phone has deleted; `OnlyOnce` sends what isn't typed, such as a new
+ * block. Here is when they go out:
  * 1. `change` shows them at once, keeps them on the phone, and waits for a pause in typing.
  * 2. `act` sends all parts that wait, one after another, and then whatever else the user asks for. Whoever reads or
  *    changes the card waits for their turn: so each reply knows of all that was saved before it.

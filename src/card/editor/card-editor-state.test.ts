@@ -40,7 +40,8 @@ test('a pause in typing sends one request with all settings, and the head with i
     { config: { title: '早上', text: '好 ' }, enabled: false },
   ]);
   expect(loads()).toHaveLength(before + 1);
-  expect(editor.status.value).toBe('saved');
+  // The service has trimmed the text, but somebody may be typing on.
+  expect([editor.status.value, editor.blockById(1)?.config.text]).toEqual(['saved', '好 ']);
 });
 
 test('what was typed and taken back needs no saving', async () => {

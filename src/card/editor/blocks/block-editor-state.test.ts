@@ -114,6 +114,17 @@ test.each([
   },
 );
 
+test('words at pictures that another phone has deleted are offered to nobody', async () => {
+  const { form, editor, blocks } = await openBlock(3);
+  form.setInRow('images', 0, 'caption', '甲');
+  blocks.pop();
+  await editor.flushSave();
+  await editor.reload();
+  form.setInRow('images', 0, 'caption', '甲乙');
+  await vi.advanceTimersByTimeAsync(700);
+  expect([editor.saves.isOffered.value, editor.status.value]).toEqual([false, 'saved']);
+});
+
 test('words typed without a network into a block that is deleted elsewhere outlive the app, for a new one', async () => {
   const { form, loseNetwork, phone } = await openBlock(1, { text: '旧' });
   loseNetwork({ arrives: false });

@@ -36,7 +36,7 @@ export function splitCardPagePatch({ headline, bio, ...header }: JsonObject): Js
  * 1. `change` shows them at once, keeps them on the phone, and waits for a pause in typing.
  * 2. `act` sends all parts that wait, one after another, and then whatever else the user asks for. Whoever reads or
  *    changes the card waits for their turn: so each reply knows of all that was saved before it.
- * 3. Another phone may have changed a list, and after a lost answer nobody knows what has arrived (`isOutdated`): then
+ * 3. Another phone may have changed a list, and after a lost answer nobody knows what has arrived (`isUnclear`): then
  *    the card is read first, and `take` lays the typed words over it.
  * 4. What fails is sent with the next words, or once there is a network again. When the editor is opened before that,
  *    it is offered.
@@ -57,7 +57,7 @@ export class CardSaves {
   readonly #timer = signal<ReturnType<typeof setTimeout> | undefined>(undefined);
   readonly #atWork = signal(0);
   #turn: Promise<unknown> = Promise.resolve();
-  /** Waits for the next card, which tells what has become of the last request. */
+  /** Set while nobody knows whether the last request was done. */
   #settle: ((now: CardEditorData) => unknown) | undefined;
   #isDraftRead = false;
   /** What runs after each round that began by itself. An editor may lie over another one. */
@@ -142,13 +142,13 @@ export class CardSaves {
     this.take(await fetchEditorData(this.#api, this.#data.peek()));
   }
 
-  /** Requests have changed the card, or may have: it is read before anything else goes out. */
-  get isOutdated(): boolean {
+  /** An answer was lost: the card is read before anything else goes out. */
+  get isUnclear(): boolean {
     return this.#settle !== undefined || this.#parts.peek().some(({ isUnanswered }) => isUnanswered);
   }
 
-  /** `settle` learns from the next card whether the request was done. */
-  outdate(settle: (now: CardEditorData) => unknown = () => {}): void {
+  /** The next card tells whether a request was done that isn't typed words. */
+  settleLater(settle: (now: CardEditorData) => unknown): void {
     this.#settle = settle;
   }
 
@@ -216,7 +216,7 @@ export class CardSaves {
   async #send(part: CardPart): Promise<ApiError | undefined> {
     try {
       // Who leaves the app may close it: the last words go out at once.
-      if (this.isOutdated || (part.isSentWhole && this.#lifecycle.isInForeground)) await this.look();
+      if (this.isUnclear || (part.isSentWhole && this.#lifecycle.isInForeground)) await this.look();
       if (part.isUnsaved.peek()) await this.#request(part);
       return undefined;
     } catch (error) {

@@ -20,9 +20,9 @@ interface OnceOptions<T> {
   readonly onDone?: () => void;
 }
 
-/** What the user has asked for, and the card as it was known when that went out. */
 interface Asked {
   readonly what: string | undefined;
+  /** The card as it was known before the request went out. */
   shown: CardEditorData;
 }
 
@@ -57,16 +57,15 @@ export class OnlyOnce {
     return async () => {
       const done = isAgain ? (find() ?? (await look())) : undefined;
       if (done !== undefined) return done;
-      if (saves.isOutdated) await saves.look();
+      if (saves.isUnclear) await saves.look();
       asked.shown = now();
       try {
         const answer = await send();
-        saves.outdate();
         onDone?.();
         return answer;
       } catch (error) {
         if (!once || fateOf(error) !== 'unknown') throw error;
-        saves.outdate((card) => once.find(card, asked.shown) !== undefined && onDone?.());
+        saves.settleLater((card) => once.find(card, asked.shown) !== undefined && onDone?.());
         const lost = await look();
         if (lost === undefined) throw error;
         return lost;

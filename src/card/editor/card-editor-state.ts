@@ -18,22 +18,19 @@ import { CreatorApi } from './creator-api.ts';
 import { LooksDraft } from './design/looks-draft.ts';
 import { type CardEditorData, EditorCardBlock, fetchEditorData } from './editor-data.ts';
 import { keepEqual } from './keep-equal.ts';
-import { blocksSince, type Once, OnlyOnce } from './only-once.ts';
+import { blocksSince, type OnceOptions, OnlyOnce } from './only-once.ts';
 
 export const editorPath = '/creator/edit';
 
 export type CardEditorApp = Pick<AppScope, 'api' | 'deps' | 'handleApiErrorWithRecovery' | 'session'>;
 
-export interface ActionOptions<T> {
+export interface ActionOptions<T> extends OnceOptions<T> {
   /** The message after the action has succeeded. */
   readonly success?: string | (() => string);
   /** For actions on the whole card, such as storing a version: they fail if typed changes can't be sent. */
   readonly needsAllSaved?: boolean;
-  readonly once?: Once<T>;
   /** The message when the action fails after the editor has closed. With it, `success` is shown then too. */
   readonly lateFailure?: string;
-  /** Runs once the action is known to be done, before the card reloads. */
-  readonly onDone?: () => void;
 }
 
 interface NewBlockOptions extends Pick<ActionOptions<number>, 'success' | 'onDone'> {

@@ -13,10 +13,10 @@ export interface Once<T> {
   readonly look?: () => Promise<void>;
 }
 
-interface OnceOptions<T> {
+export interface OnceOptions<T> {
   /** Without it the request may simply be sent again. */
   readonly once?: Once<T>;
-  /** Runs as soon as it is known to be done. */
+  /** Runs as soon as it is known to be done, before the card reloads. */
   readonly onDone?: () => void;
 }
 
@@ -58,6 +58,7 @@ export class OnlyOnce {
       const done = isAgain ? (find() ?? (await look())) : undefined;
       if (done !== undefined) return done;
       if (saves.isUnclear) await saves.look();
+      // What the card has by now was done by others, or by an earlier tap.
       asked.shown = now();
       try {
         const answer = await send();

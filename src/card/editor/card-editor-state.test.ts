@@ -40,7 +40,8 @@ test('a pause in typing sends one request with all settings, and the head with i
     { config: { title: '早上', text: '好 ' }, enabled: false },
   ]);
   expect(loads()).toHaveLength(before + 1);
-  expect(editor.status.value).toBe('saved');
+  // The service has trimmed the text, but somebody may be typing on.
+  expect([editor.status.value, editor.blockById(1)?.config.text]).toEqual(['saved', '好 ']);
 });
 
 test('what was typed and taken back needs no saving', async () => {
@@ -112,6 +113,15 @@ test('words that waited when the editor was left go out once there is a network'
   bringNetwork();
   await vi.advanceTimersByTimeAsync(3000);
   expect([config(1).title, drafts()]).toEqual(['一', []]);
+});
+
+test('who has typed nothing leaves at once, though the card is loading', async () => {
+  const { open, phone } = await openService();
+  const editor = await open();
+  phone.service = () => new Promise(() => {});
+  void editor.refresh();
+  await editor.flushSave();
+  expect(editor.status.value).toBe('saved');
 });
 
 test('who leaves the editor before it knows what was changed elsewhere has the card under it find out', async () => {
@@ -358,6 +368,15 @@ test('a block whose deletion was not answered is told as deleted', async () => {
   };
   await new BlockEditorState(editor, editor.blockById(1)!).delete();
   expect(said).toEqual(['已删除']);
+});
+
+test('a new look of the card is shown although its answer was lost', async () => {
+  const { open, faults } = await openService();
+  const editor = await open();
+  faults.push('lost');
+  await editor.runAction((api) => api.savePage({ layout: 'portfolio' }));
+  await vi.advanceTimersByTimeAsync(0);
+  expect(editor.data.value?.page.layout).toBe('portfolio');
 });
 
 test('what has not arrived is done by the next try, also when words have changed the card since', async () => {

@@ -18,22 +18,19 @@ import { CreatorApi } from './creator-api.ts';
 import { LooksDraft } from './design/looks-draft.ts';
 import { type CardEditorData, EditorCardBlock, fetchEditorData } from './editor-data.ts';
 import { keepEqual } from './keep-equal.ts';
-import { blocksSince, type Once, OnlyOnce } from './only-once.ts';
+import { blocksSince, type OnceOptions, OnlyOnce } from './only-once.ts';
 
 export const editorPath = '/creator/edit';
 
 export type CardEditorApp = Pick<AppScope, 'api' | 'deps' | 'handleApiErrorWithRecovery' | 'session'>;
 
-export interface ActionOptions<T> {
+export interface ActionOptions<T> extends OnceOptions<T> {
   /** The message after the action has succeeded. */
   readonly success?: string | (() => string);
   /** For actions on the whole card, such as storing a version: they fail if typed changes can't be sent. */
   readonly needsAllSaved?: boolean;
-  readonly once?: Once<T>;
   /** The message when the action fails after the editor has closed. With it, `success` is shown then too. */
   readonly lateFailure?: string;
-  /** Runs once the action is known to be done, before the card reloads. */
-  readonly onDone?: () => void;
 }
 
 interface NewBlockOptions extends Pick<ActionOptions<number>, 'success' | 'onDone'> {
@@ -122,6 +119,7 @@ export class CardEditorState extends ScreenState {
 
   /** Typed words don't wait for a reload, which would bring the card as it was before them. It follows their round. */
   #breakOffLoad(): void {
+    // Another load of the same name ends it.
     if (this.status.value === 'saving' && this.data.peek()) void this.newest('card', async () => undefined);
   }
 
@@ -253,7 +251,7 @@ export class CardEditorState extends ScreenState {
   /** "恢复": what was typed into deleted blocks makes new ones. */
   async restore(): Promise<void> {
     this.saves.restore();
-    for (const id of this.saves.lostBlocks) await this.copyBlock(this.blockById(id));
+    for (const id of this.saves.blocksToRemake) await this.copyBlock(this.blockById(id));
   }
 
   /** The card's head as the user has left it: its texts, tags, alignment and avatar. */
@@ -309,7 +307,9 @@ export class CardEditorState extends ScreenState {
       return { value };
     } catch (error) {
       if (!(error instanceof ApiError)) throw error;
-      if (this.#isStale && this.isShown && error.fate !== 'unknown') void this.reload();
+      // After a lost answer the card tells whether it was done. With `once` the next tap asks, as if nothing was shown yet.
+      const isOld = error.fate === 'unknown' ? !options.once : this.#isStale;
+      if (isOld && this.isShown) void this.reload();
       if (this.isShown) await this.#present(error);
       // Another user who has signed in since must not hear of this failure.
       else if (!this.#session.over.aborted)

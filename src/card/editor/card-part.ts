@@ -13,6 +13,12 @@ type Settings = JsonObject;
 /** Finds a row of a list, by its content or its index. */
 export type RowTest = (row: unknown, place: number) => boolean;
 
+/** Settings that only go out together: a text with its formatted form, and both texts of the shared link. */
+const pairs = [
+  ['config.text', 'content'],
+  ['title', 'description'],
+];
+
 const nothing: Edit<Settings> = { base: {}, words: {} };
 
 /**
@@ -31,7 +37,7 @@ export class CardPart {
   /** The service won't have it: it stands in its form alone, and goes out again once some of it is corrected. */
   readonly #refused = signal(nothing);
   /** Typed before the editor was opened, and not saved: it waits for "恢复" or "丢弃". */
-  readonly #left = signal(nothing);
+  readonly #offered = signal(nothing);
 
   /** As the user has left it: what the service last told, with what was typed since. */
   readonly record: ReadonlySignal<JsonObject> = computed(() =>
@@ -42,14 +48,16 @@ export class CardPart {
     withSettings(this.record.value, this.#refused.value.words),
   );
   readonly isUnsaved: ReadonlySignal<boolean> = computed(() => isUnsaved(this.#typed.value));
-  /** It has words that can only be saved in a new block. */
-  readonly isLost: ReadonlySignal<boolean> = computed(() => this.#isDeleted.value && this.isUnsaved.value);
+  /** Another phone has deleted the block under these words: they can only be saved in a new one. */
+  readonly needsNewBlock: ReadonlySignal<boolean> = computed(
+    () => this.#isDeleted.value && this.isUnsaved.value,
+  );
   readonly isOffered: ReadonlySignal<boolean> = computed(
-    () => this.isLost.value || isUnsaved(this.#left.value),
+    () => this.needsNewBlock.value || isUnsaved(this.#offered.value),
   );
   /** All that the service may not have, with the rest of the record: a new block may need it. */
   readonly draft: ReadonlySignal<JsonObject | undefined> = computed(() => {
-    const edit = layOver(this.#typed.value, this.#left.value);
+    const edit = layOver(this.#typed.value, this.#offered.value);
     const told = settingsOf(this.#told.value);
     return isUnsaved(edit) ? { ...layOver(edit, { base: told, words: told }) } : undefined;
   });
@@ -60,11 +68,11 @@ export class CardPart {
 
   /** The kind of block; empty when nobody knows it any more. */
   get type(): string {
-    const { block_type } = { ...this.#left.peek().words, ...this.record.peek() };
+    const { block_type } = { ...this.#offered.peek().words, ...this.record.peek() };
     return textOrEmpty(block_type);
   }
 
-  /** What the service has, unless it was changed elsewhere. */
+  /** As the service has it, as far as this phone knows: with the words that it has taken since it last told. */
   get saved(): JsonObject {
     return withSettings(this.#told.peek(), this.#typed.peek().base);
   }
@@ -95,7 +103,7 @@ export class CardPart {
   }
 
   #changeAll(change: (edit: Edit<Settings>) => Edit<Settings>): void {
-    for (const edit of [this.#typed, this.#refused, this.#left]) edit.value = change(edit.peek());
+    for (const edit of [this.#typed, this.#refused, this.#offered]) edit.value = change(edit.peek());
   }
 
   /** The user has deleted the block, or made a new one of its words. */
@@ -116,11 +124,11 @@ export class CardPart {
     this.#changeAll(({ base, words }) => ({ base: drop(base), words: drop(words) }));
   }
 
-  /** Both texts of the shared link go together. */
   get #waiting(): Settings {
     const { base, words } = this.#typed.peek();
-    const isOut = (key: string) => this.id === 'share' || !isSameValue(words[key], base[key]);
-    return Object.fromEntries(Object.entries(words).filter(([key]) => isOut(key)));
+    const isChanged = (key: string) => !isSameValue(words[key], base[key]);
+    const pairOf = (key: string) => pairs.find((pair) => pair.includes(key)) ?? [key];
+    return Object.fromEntries(Object.entries(words).filter(([key]) => pairOf(key).some(isChanged)));
   }
 
   /** Whether more goes out than what was typed: another phone may have changed it. */
@@ -129,7 +137,7 @@ export class CardPart {
   }
 
   /** The service may have it already. */
-  get isUnclear(): boolean {
+  get isUnanswered(): boolean {
     return this.#typed.peek().sent !== undefined;
   }
 
@@ -157,26 +165,26 @@ export class CardPart {
   }
 
   /** The editor opens again: what could not be saved is offered. */
-  setAside(): void {
-    this.#left.value = layOver(this.#typed.peek(), this.#left.peek());
+  offer(): void {
+    this.#offered.value = layOver(this.#typed.peek(), this.#offered.peek());
     this.#typed.value = nothing;
   }
 
   /** "恢复": under what was typed since. */
   restore(): void {
-    this.#typed.value = layOver(this.#typed.peek(), this.#left.peek());
-    this.#left.value = nothing;
+    this.#typed.value = layOver(this.#typed.peek(), this.#offered.peek());
+    this.#offered.value = nothing;
   }
 
   /** "丢弃" */
   discard(): void {
-    this.#left.value = nothing;
+    this.#offered.value = nothing;
     if (this.#isDeleted.peek()) this.#typed.value = nothing;
   }
 
   /** Takes a stored draft. Newer ones come first. */
   addDraft(draft: unknown): void {
-    this.#left.value = layOver(this.#left.peek(), readDraft(asJsonMap(draft)));
+    this.#offered.value = layOver(this.#offered.peek(), readDraft(asJsonMap(draft)));
   }
 }
 

@@ -212,6 +212,24 @@ test('a text that is refused stands in its form alone, until it is saved', async
   expect([editor.header.headline, page.headline, header.align]).toEqual(['一句话', '一句话', 'center']);
 });
 
+test('who types on while a text is refused goes on from there', async () => {
+  const { open, config, phone } = await openService();
+  const form = new BlockEditorState(await open(), (await open()).blockById(1)!);
+  const { service } = phone;
+  phone.service = async ({ method }) => {
+    await new Promise((done) => setTimeout(done, method === 'POST' ? 500 : 0));
+    phone.service = service;
+    return { status: 400, json: { ok: false, code: 'bad', message: '太长' } };
+  };
+  form.setConfigValue('title', '太长的一句话');
+  await vi.advanceTimersByTimeAsync(700);
+  form.setConfigValue('title', '太长的');
+  await vi.advanceTimersByTimeAsync(500);
+  expect(form.text('title')).toBe('太长的');
+  await vi.advanceTimersByTimeAsync(700);
+  expect(config(1).title).toBe('太长的');
+});
+
 test('what was refused together with a text is saved once that text is corrected', async () => {
   const { open, faults, header, page } = await openService();
   const editor = await open();

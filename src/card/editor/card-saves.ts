@@ -30,13 +30,14 @@ export function splitCardPagePatch({ headline, bio, ...header }: JsonObject): Js
 }
 
 /**
- * Saves what is typed into the own card, without a button, and outlives the editor. `CardPart` holds the words; here is
- * when they go out:
+ * Saves what is typed into the own card, without a button, and outlives the editor. `CardPart` holds the words, also
+ * refused ones and those in a block that another phone has deleted; `OnlyOnce` sends what isn't typed, such as a new
+ * block. Here is when they go out:
  * 1. `change` shows them at once, keeps them on the phone, and waits for a pause in typing.
  * 2. `act` sends all parts that wait, one after another, and then whatever else the user asks for. Whoever reads or
  *    changes the card waits for their turn: so each reply knows of all that was saved before it.
- * 3. Another phone may have changed a list, and after a lost answer nobody knows what has arrived: then the card is
- *    read first, and `take` lays the typed words over it.
+ * 3. Another phone may have changed a list, and after a lost answer nobody knows what has arrived (`isUnclear`): then
+ *    the card is read first, and `take` lays the typed words over it.
  * 4. What fails is sent with the next words, or once there is a network again. When the editor is opened before that,
  *    it is offered.
  */
@@ -56,8 +57,8 @@ export class CardSaves {
   readonly #timer = signal<ReturnType<typeof setTimeout> | undefined>(undefined);
   readonly #atWork = signal(0);
   #turn: Promise<unknown> = Promise.resolve();
-  /** Learns from the next card whether a request was done whose answer was lost. */
-  #unclear: ((now: CardEditorData) => unknown) | undefined;
+  /** Set while nobody knows whether the last request was done. */
+  #settle: ((now: CardEditorData) => unknown) | undefined;
   #isDraftRead = false;
   /** What runs after each round that began by itself. An editor may lie over another one. */
   readonly onRound = new Set<(outcome: SaveOutcome) => Promise<void>>();
@@ -113,9 +114,9 @@ export class CardSaves {
   /** The card as the service has it now. What was typed stays over it. */
   take(data: CardEditorData): void {
     batch(() => {
-      const unclear = this.#unclear;
-      this.#unclear = undefined;
-      unclear?.(data);
+      const settle = this.#settle;
+      this.#settle = undefined;
+      settle?.(data);
       this.#data.value = data;
       const { page } = data;
       const header = asJsonMap(page.header);
@@ -141,13 +142,14 @@ export class CardSaves {
     this.take(await fetchEditorData(this.#api, this.#data.peek()));
   }
 
-  /** Nobody knows whether something was done: nothing else goes out before the card is read again. */
+  /** An answer was lost: the card is read before anything else goes out. */
   get isUnclear(): boolean {
-    return this.#unclear !== undefined;
+    return this.#settle !== undefined || this.#parts.peek().some(({ isUnanswered }) => isUnanswered);
   }
 
-  noteUnclear(settle: (now: CardEditorData) => unknown): void {
-    this.#unclear = settle;
+  /** The next card tells whether a request was done that isn't typed words. */
+  settleLater(settle: (now: CardEditorData) => unknown): void {
+    this.#settle = settle;
   }
 
   inTurn<T>(work: () => Promise<T>): Promise<T> {
@@ -168,9 +170,10 @@ export class CardSaves {
   }
 
   /** Sends all that waits, what failed before included. */
-  flush(): Promise<SaveOutcome> {
+  async flush(): Promise<SaveOutcome> {
     this.#stopTimer();
-    return this.#isUnsaved.peek() ? this.act(async (outcome) => outcome) : this.inTurn(() => this.#sendAll());
+    if (this.state.peek() === 'saved') return { isChanged: false, errors: [] };
+    return this.act(async (outcome) => outcome);
   }
 
   async #sendByItself(): Promise<void> {
@@ -201,7 +204,7 @@ export class CardSaves {
     for (;;) {
       const part = this.#parts
         .peek()
-        .find((one) => one.isUnsaved.peek() && !one.isLost.peek() && !errors.has(one));
+        .find((one) => one.isUnsaved.peek() && !one.needsNewBlock.peek() && !errors.has(one));
       if (!part || this.#session.over.aborted) return { isChanged, errors: [...errors.values()] };
       const error = await this.#send(part);
       if (error) errors.set(part, error);
@@ -213,8 +216,7 @@ export class CardSaves {
   async #send(part: CardPart): Promise<ApiError | undefined> {
     try {
       // Who leaves the app may close it: the last words go out at once.
-      const isAsked = part.isUnclear || (part.isSentWhole && this.#lifecycle.isInForeground);
-      if (isAsked || this.#unclear) await this.look();
+      if (this.isUnclear || (part.isSentWhole && this.#lifecycle.isInForeground)) await this.look();
       if (part.isUnsaved.peek()) await this.#request(part);
       return undefined;
     } catch (error) {
@@ -249,7 +251,7 @@ export class CardSaves {
   async open(): Promise<void> {
     // The last words of the editor before may still be on their way.
     await this.#turn;
-    this.#each((part) => part.setAside());
+    this.#each((part) => part.offer());
     if (this.#isDraftRead) return;
     this.#isDraftRead = true;
     const all = await readLeftDrafts(this.#storage, 'creator', 'card', 'v1');
@@ -276,10 +278,10 @@ export class CardSaves {
     this.#each((part) => part.discard());
   }
 
-  /** Blocks that another phone has deleted, with words that it doesn't have. */
-  get lostBlocks(): readonly number[] {
-    const lost = this.#parts.peek().filter(({ isLost }) => isLost.peek());
-    return lost.map(({ id }) => Number(id));
+  /** Blocks that another phone has deleted, with words that wait for a new one. */
+  get blocksToRemake(): readonly number[] {
+    const parts = this.#parts.peek().filter(({ needsNewBlock }) => needsNewBlock.peek());
+    return parts.map(({ id }) => Number(id));
   }
 
   #each(change: (part: CardPart) => void): void {

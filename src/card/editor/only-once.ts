@@ -7,24 +7,30 @@ import type { CardEditorData, EditorCardBlock } from './editor-data.ts';
 export interface Once<T> {
   /** Until its result is on the screen, another tap on the same means this one. */
   readonly what: string;
-  /** Gives the answer if the card tells that it is done. `shown`: the card as it was at the tap. */
+  /** Gives the answer if the card tells that it is done. `shown`: the card as it was before. */
   readonly find: (now: CardEditorData, shown: CardEditorData) => T | undefined;
   /** For what the card doesn't tell: reads anew where `find` looks. */
   readonly look?: () => Promise<void>;
 }
 
-interface OnceOptions<T> {
+export interface OnceOptions<T> {
   /** Without it the request may simply be sent again. */
   readonly once?: Once<T>;
-  /** Runs as soon as it is known to be done. */
+  /** Runs as soon as it is known to be done, before the card reloads. */
   readonly onDone?: () => void;
+}
+
+interface Asked {
+  readonly what: string | undefined;
+  /** The card as it was known before the request went out. */
+  shown: CardEditorData;
 }
 
 /** Sends the user's requests that aren't typed words. After a lost answer, the card tells whether they were done. */
 export class OnlyOnce {
   readonly #saves: CardSaves;
-  /** What was asked for last, and isn't on the screen yet. */
-  #asked: { readonly what: string; readonly shown: CardEditorData } | undefined;
+  /** The last one, until it is on the screen. */
+  #asked: Asked | undefined;
 
   constructor(saves: CardSaves) {
     this.#saves = saves;
@@ -38,27 +44,29 @@ export class OnlyOnce {
   /** Call it at the tap, for what the user sees then. Gives what sends the request, once it is its turn. */
   prepare<T>(send: () => Promise<T>, { once, onDone }: OnceOptions<T>): () => Promise<T> {
     const saves = this.#saves;
-    const asked = this.#asked;
-    let shown = saves.data.peek()!;
-    const isAgain = once && asked?.what === once.what && once.find(shown, asked.shown) === undefined;
-    if (isAgain) shown = asked!.shown;
-    this.#asked = once && { what: once.what, shown };
-    const find = () => once?.find(saves.data.peek()!, shown);
+    const last = this.#asked;
+    const now = () => saves.data.peek()!;
+    const isAgain = once && last?.what === once.what && once.find(now(), last.shown) === undefined;
+    const asked: Asked = isAgain ? last! : { what: once?.what, shown: now() };
+    this.#asked = asked;
+    const find = () => once?.find(now(), asked.shown);
     const look = async () => {
       await (once?.look?.() ?? saves.look());
       return find();
     };
     return async () => {
-      if (saves.isUnclear) await saves.look();
       const done = isAgain ? (find() ?? (await look())) : undefined;
       if (done !== undefined) return done;
+      if (saves.isUnclear) await saves.look();
+      // What the card has by now was done by others, or by an earlier tap.
+      asked.shown = now();
       try {
         const answer = await send();
         onDone?.();
         return answer;
       } catch (error) {
         if (!once || fateOf(error) !== 'unknown') throw error;
-        if (onDone) saves.noteUnclear((now) => once.find(now, shown) !== undefined && onDone());
+        saves.settleLater((card) => once.find(card, asked.shown) !== undefined && onDone?.());
         const lost = await look();
         if (lost === undefined) throw error;
         return lost;

@@ -52,7 +52,10 @@ export async function openService(
     const path = url.pathname;
     if (method === 'GET' && path.endsWith('/card')) return { json: { ok: true, card: {} } };
     if (method === 'GET') {
-      return { json: structuredClone({ ok: true, username: 'lin', page, blocks, app_blocks: [] }) };
+      const block_catalog = { no_copy: ['image_grid'] };
+      return {
+        json: structuredClone({ ok: true, username: 'lin', page, blocks, app_blocks: [], block_catalog }),
+      };
     }
     const [, id, place] = /(\d+)\/images\/(\d+)$/.exec(path) ?? [];
     if (id) {

@@ -72,6 +72,18 @@ test('pictures that nobody could look for after a lost answer are there once whe
   expect([captions().length, form.rows('images').length]).toEqual([5, 5]);
 });
 
+test('a picture that did not arrive is not taken for the one before it, whose answer was lost', async () => {
+  const { form, faults, loseNetwork } = await openBlock(3);
+  const add = (id: string) => form.addImages({ files: [], imageIds: [id] });
+  const findNetwork = loseNetwork();
+  await add('a');
+  findNetwork();
+  faults.push('unheard');
+  said.length = 0;
+  await add('b');
+  expect(said).toEqual(['网络连接失败，请检查网络后重试。']);
+});
+
 test.each([
   ['typed after that', false],
   ['typed before that, without a network', true],
@@ -102,6 +114,17 @@ test.each([
   },
 );
 
+test('words at pictures that another phone has deleted are offered to nobody', async () => {
+  const { form, editor, blocks } = await openBlock(3);
+  form.setInRow('images', 0, 'caption', '甲');
+  blocks.pop();
+  await editor.flushSave();
+  await editor.reload();
+  form.setInRow('images', 0, 'caption', '甲乙');
+  await vi.advanceTimersByTimeAsync(700);
+  expect([editor.saves.isOffered.value, editor.status.value]).toEqual([false, 'saved']);
+});
+
 test('words typed without a network into a block that is deleted elsewhere outlive the app, for a new one', async () => {
   const { form, loseNetwork, phone } = await openBlock(1, { text: '旧' });
   loseNetwork({ arrives: false });
@@ -124,6 +147,19 @@ test('a block that was deleted here stays deleted, with the words that were type
   form.close();
   await vi.advanceTimersByTimeAsync(700);
   expect([blocks.length, editor.saves.isOffered.value, editor.status.value]).toEqual([2, false, 'saved']);
+});
+
+test('a text goes out with its formatting, also when only a blank is new, and has it in a copy', async () => {
+  const { form, editor, blocks } = await openBlock(1);
+  const contentOf = (text: string) => ({ body: { blocks: text.split('\n').map((line) => ({ line })) } });
+  for (const text of ['一\n二', '一\n 二']) {
+    blocks[0]!.content = {};
+    editor.queueBlockChange(1, { config: { text }, content: contentOf(text) });
+    await vi.advanceTimersByTimeAsync(700);
+    expect(blocks[0]!.content).toEqual(contentOf('一\n二'));
+  }
+  await editor.copyBlock(form.block.peek());
+  expect(blocks.at(-1)!.content).toEqual(contentOf('一\n二'));
 });
 
 test('a deleted row takes neither the keys nor the words of the others', async () => {

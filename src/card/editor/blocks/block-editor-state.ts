@@ -119,7 +119,6 @@ export class BlockEditorState extends ScreenState {
   addImages(picked: PickedBlockImages): Promise<void> {
     let refusals: readonly string[] = [];
     const added = picked.leftOut ? `图片已添加，还有 ${picked.leftOut} 张没有空位` : '图片已添加';
-    const shown = this.rows('images').length;
     return this.#runImageAction(
       async (api) => {
         if (picked.imageIds.length > 0) await api.addBlockImageRefs(this.id, picked.imageIds);
@@ -129,7 +128,7 @@ export class BlockEditorState extends ScreenState {
         success: () => refusals.join('\n') || added,
         once: {
           what: `add ${selectionKey(picked)} to ${this.id}`,
-          find: (now) => this.#imagesIn(now).length > shown || undefined,
+          find: (now, shown) => this.#imagesIn(now).length > this.#imagesIn(shown).length || undefined,
         },
       },
     );
@@ -172,9 +171,11 @@ export class BlockEditorState extends ScreenState {
         },
         once: {
           what: `remove ${id ?? place} of ${this.id}`,
-          find: (data) => {
+          find: (data, before) => {
             const now = this.#imagesIn(data);
-            return (id === undefined ? now.length < shown.length : !now.some(isIt)) || undefined;
+            return (
+              (id === undefined ? now.length < this.#imagesIn(before).length : !now.some(isIt)) || undefined
+            );
           },
         },
       },

@@ -1,7 +1,7 @@
 import { options, render } from 'preact';
 import { fetchImageIfChanged, fetchShownImage } from './images/fetch-image.ts';
 import { ImageLoader } from './images/image-loader.ts';
-import { createChromiumPhone } from './platform/chromium-phone.ts';
+import { createBrowserPhone } from './platform/browser-phone.ts';
 import { forgetFailedScripts } from './platform/failed-scripts.ts';
 import { whenIdle } from './platform/idle-time.ts';
 import { renewStartPage, splashAfterMs } from './platform/start-page.ts';
@@ -18,7 +18,7 @@ import { connectImages } from './ui/pictures/images.tsx';
 
 forgetFailedScripts();
 keepSizeWhileTyping();
-const phone = createChromiumPhone();
+const phone = createBrowserPhone();
 const controller = new AppController(phone);
 const { api } = controller;
 const folder = phone.isTestRun ? undefined : phone.cacheFolder('tavlo_images');

@@ -5,7 +5,7 @@ import { testTokens } from '../net/test-client.ts';
 import { deferred, type TestAnswer, type TestService } from '../platform/test-dependencies.ts';
 import { testApp } from '../test-app.ts';
 import { LayerHost } from '../ui/layers/layers.tsx';
-import { showView } from '../ui/layers/show-view.ts';
+import { showView } from '../ui/test-view.ts';
 import { BillingScreen } from './billing-screen.tsx';
 
 const method = (provider: string, usable: boolean) => ({ provider, label: provider, usable });

@@ -2,10 +2,10 @@ import { signal } from '@preact/signals';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { ApiError } from '../net/api-error.ts';
-import { ChromiumCacheFolder } from '../platform/cache-folder.ts';
-import { showView } from '../ui/layers/show-view.ts';
+import { BrowserCacheFolder } from '../platform/cache-folder.ts';
 import { connectImages, MediaImageView, RemoteImage } from '../ui/pictures/images.tsx';
 import { useToldFailure } from '../ui/pictures/told-failure.tsx';
+import { showView } from '../ui/test-view.ts';
 import { ImageLoader } from './image-loader.ts';
 
 const errorPage = new TextEncoder().encode('<h1>Sign in to this network</h1>');
@@ -18,7 +18,7 @@ async function drawPicture(): Promise<Uint8Array<ArrayBuffer>> {
 
 /** Each download brings what `fetch` gives. */
 function connectLoader(fetch: () => Promise<Uint8Array<ArrayBuffer>>): ImageLoader {
-  const loader = new ImageLoader(fetch, new ChromiumCacheFolder('test_images'));
+  const loader = new ImageLoader(fetch, new BrowserCacheFolder('test_images'));
   connectImages({
     addressInMemory: (url) => loader.addressInMemory(url),
     load: (url, priority) => loader.load(url, priority),

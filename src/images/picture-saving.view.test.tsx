@@ -3,7 +3,7 @@ import { page } from 'vitest/browser';
 import type { PictureSheetEnd } from '../platform/dependencies.ts';
 import { layers } from '../ui/layers/layer-stack.ts';
 import { LayerHost } from '../ui/layers/layers.tsx';
-import { showView } from '../ui/layers/show-view.ts';
+import { showView } from '../ui/test-view.ts';
 import { PictureSaving } from './picture-saving.tsx';
 
 afterEach(() => vi.waitUntil(() => layers.layers.length === 0));

@@ -22,7 +22,7 @@ const writer = new WorkerCalls<WriterFunctions>(
 );
 
 /** A folder in the browser's own file system. */
-export class ChromiumCacheFolder implements CacheFolder {
+export class BrowserCacheFolder implements CacheFolder {
   readonly #name: string;
 
   constructor(name: string) {

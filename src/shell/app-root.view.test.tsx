@@ -7,7 +7,7 @@ import { testTokens } from '../net/test-client.ts';
 import type { AppDependencies } from '../platform/dependencies.ts';
 import { deferred, type TestAnswer, TestPhone } from '../platform/test-dependencies.ts';
 import { layers } from '../ui/layers/layer-stack.ts';
-import { dragFinger, showView } from '../ui/layers/show-view.ts';
+import { dragFinger, showView } from '../ui/test-view.ts';
 import { AppController } from './app-controller.ts';
 import { AppRoot, preloadScreen } from './app-root.tsx';
 import { recoverFromError } from './error-recovery.ts';

@@ -3,7 +3,7 @@ import { useRef } from 'preact/hooks';
 import { expect, test, vi } from 'vitest';
 import { layers } from '../ui/layers/layer-stack.ts';
 import { pushPage } from '../ui/layers/layers.tsx';
-import { showView } from '../ui/layers/show-view.ts';
+import { showView } from '../ui/test-view.ts';
 import { useLoadOn } from './use-load-on.ts';
 
 function showList(works: readonly string[]) {

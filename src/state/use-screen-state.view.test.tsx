@@ -3,8 +3,8 @@ import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { layers } from '../ui/layers/layer-stack.ts';
 import { LayerHost, pushPage, ScreenBackContext, ScreenContext, useBack } from '../ui/layers/layers.tsx';
-import { showView } from '../ui/layers/show-view.ts';
 import { FeaturePage } from '../ui/pages/page-frames.tsx';
+import { showView } from '../ui/test-view.ts';
 import { ScreenState } from './screen-state.ts';
 import { useScreenState } from './use-screen-state.ts';
 

@@ -1,7 +1,7 @@
 import './look/inter-font.css';
 import './look/design-tokens.css';
 import { afterAll, beforeAll, expect, vi } from 'vitest';
-import { resetScale, stopRolling } from './layers/show-view.ts';
+import { resetScale, stopRolling } from './test-view.ts';
 
 /** Each test file runs in a frame of the runner's page. Touches miss when either is scrolled or zoomed. */
 const frame = frameElement as HTMLElement;

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { deferred, TestPhone } from '../platform/test-dependencies.ts';
 import { LayerHost } from '../ui/layers/layers.tsx';
-import { showView } from '../ui/layers/show-view.ts';
+import { showView } from '../ui/test-view.ts';
 import { takeNewBuild } from './take-new-build.ts';
 
 test('what would be lost is asked about before the app loads its newer build', async () => {

@@ -1,7 +1,7 @@
 import { signal } from '@preact/signals';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { showView } from '../../ui/layers/show-view.ts';
+import { showView } from '../../ui/test-view.ts';
 import { CodeForm } from './code-step.tsx';
 
 test('without a code the button leads to the boxes, and no try is lost', async () => {

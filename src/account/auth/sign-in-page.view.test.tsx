@@ -5,7 +5,7 @@ import { type AppScope, AppScopeContext } from '../../app-scope.ts';
 import { testClient } from '../../net/test-client.ts';
 import { layers } from '../../ui/layers/layer-stack.ts';
 import { LayerHost } from '../../ui/layers/layers.tsx';
-import { dragFinger, showView } from '../../ui/layers/show-view.ts';
+import { dragFinger, showView } from '../../ui/test-view.ts';
 import { SignInPage } from './sign-in-page.tsx';
 
 const refusal = { ok: false, code: 'account_restricted', message: '账号已被停用' };

@@ -5,7 +5,7 @@ import { connectionFailed } from '../../net/api-error.ts';
 import { deferred } from '../../platform/test-dependencies.ts';
 import { layers } from '../../ui/layers/layer-stack.ts';
 import { LayerHost } from '../../ui/layers/layers.tsx';
-import { dragFinger, showView } from '../../ui/layers/show-view.ts';
+import { dragFinger, showView } from '../../ui/test-view.ts';
 import { showAvatarCropSheet } from './avatar-crop-sheet.tsx';
 
 /** `result`: what is uploaded in the end, after as many failed tries as `failures` says. */

@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { type AppScope, AppScopeContext } from '../../app-scope.ts';
 import { layers } from '../../ui/layers/layer-stack.ts';
 import { LayerHost } from '../../ui/layers/layers.tsx';
-import { showView } from '../../ui/layers/show-view.ts';
+import { showView } from '../../ui/test-view.ts';
 import { SettingsPage } from './settings-page.tsx';
 import { testSettingsApp } from './test-app.ts';
 

@@ -5,7 +5,7 @@ import type { TestAnswer } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
 import { layers } from '../../ui/layers/layer-stack.ts';
 import { LayerHost } from '../../ui/layers/layers.tsx';
-import { dragFinger, moveFingers, showView } from '../../ui/layers/show-view.ts';
+import { dragFinger, moveFingers, showView } from '../../ui/test-view.ts';
 import type { JsonObject } from '../../values/json.ts';
 import { worksOf } from '../work-store.ts';
 import { ArtworkDetailScreen } from './artwork-detail-screen.tsx';

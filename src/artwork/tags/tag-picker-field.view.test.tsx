@@ -1,7 +1,7 @@
 import { render } from 'preact';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { showView } from '../../ui/layers/show-view.ts';
+import { showView } from '../../ui/test-view.ts';
 import type { JsonObject } from '../../values/json.ts';
 import { TagAddPolicy } from './tag-add-policy.ts';
 import { TagPickerField } from './tag-picker-field.tsx';

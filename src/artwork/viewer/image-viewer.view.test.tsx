@@ -5,8 +5,8 @@ import { deferred } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
 import { layers } from '../../ui/layers/layer-stack.ts';
 import { LayerHost } from '../../ui/layers/layers.tsx';
-import { dragFinger, moveFingers, showView } from '../../ui/layers/show-view.ts';
 import { connectImages } from '../../ui/pictures/images.tsx';
+import { dragFinger, moveFingers, showView } from '../../ui/test-view.ts';
 import { worksOf } from '../work-store.ts';
 import { openImageViewer } from './open-image-viewer.tsx';
 

@@ -4,7 +4,7 @@ import { AppScopeContext } from '../../app-scope.ts';
 import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
 import { LayerHost } from '../../ui/layers/layers.tsx';
-import { dragFinger, showView } from '../../ui/layers/show-view.ts';
+import { dragFinger, showView } from '../../ui/test-view.ts';
 import { AvailabilityPage } from './availability-page.tsx';
 
 /** With one day in sight. */

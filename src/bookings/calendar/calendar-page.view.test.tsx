@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { AppScopeContext } from '../../app-scope.ts';
 import { testApp } from '../../test-app.ts';
 import { LayerHost, screenBackHandlers } from '../../ui/layers/layers.tsx';
-import { dragFinger, showView } from '../../ui/layers/show-view.ts';
+import { dragFinger, showView } from '../../ui/test-view.ts';
 import { addDays } from '../../values/days.ts';
 import type { JsonObject } from '../../values/json.ts';
 import { BookingCalendarPage } from './calendar-page.tsx';

@@ -4,7 +4,7 @@ import { AppScopeContext } from '../../app-scope.ts';
 import { deferred } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
 import { LayerHost } from '../../ui/layers/layers.tsx';
-import { dragFinger, moveFingers, showView } from '../../ui/layers/show-view.ts';
+import { dragFinger, moveFingers, showView } from '../../ui/test-view.ts';
 import { BookingsHomePage } from './home-page.tsx';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }));

@@ -4,7 +4,7 @@ import { AppScopeContext } from '../../app-scope.ts';
 import type { TestService } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
 import { LayerHost, screenBackHandlers } from '../../ui/layers/layers.tsx';
-import { dragFinger, showView } from '../../ui/layers/show-view.ts';
+import { dragFinger, showView } from '../../ui/test-view.ts';
 import { onLedgerChanged } from '../common/ledger-news.ts';
 import { BookingsShell } from './bookings-shell.tsx';
 import { showBookingsIntroOnce } from './introduction.tsx';

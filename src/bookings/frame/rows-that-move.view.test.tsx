@@ -4,7 +4,7 @@ import { page } from 'vitest/browser';
 import { AppScopeContext } from '../../app-scope.ts';
 import { testApp } from '../../test-app.ts';
 import { LayerHost } from '../../ui/layers/layers.tsx';
-import { moveFingers, showView } from '../../ui/layers/show-view.ts';
+import { moveFingers, showView } from '../../ui/test-view.ts';
 import { ArchivedEventsPage } from '../events/archived-page.tsx';
 import { BookingEventPage } from '../events/event-page.tsx';
 import { BookingsHomePage } from '../events/home-page.tsx';

@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { AppScopeContext } from '../../app-scope.ts';
 import { testApp } from '../../test-app.ts';
 import { LayerHost } from '../../ui/layers/layers.tsx';
-import { showView } from '../../ui/layers/show-view.ts';
+import { showView } from '../../ui/test-view.ts';
 import { BookingMoneyPage } from './money-page.tsx';
 
 const total = { income: 10000, received: 5000, pending: 5000, expense: 8550, net: -3550 };

@@ -4,7 +4,7 @@ import { type AppScope, AppScopeContext } from '../../app-scope.ts';
 import { testClient } from '../../net/test-client.ts';
 import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
 import { LayerHost, pushPage } from '../../ui/layers/layers.tsx';
-import { showView } from '../../ui/layers/show-view.ts';
+import { showView } from '../../ui/test-view.ts';
 import type { JsonObject } from '../../values/json.ts';
 import { EventEditorPage } from '../events/event-editor-page.tsx';
 import { BookingEditorPage } from './order-editor-page.tsx';

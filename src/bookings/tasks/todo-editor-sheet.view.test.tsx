@@ -5,7 +5,7 @@ import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
 import { layers } from '../../ui/layers/layer-stack.ts';
 import { LayerHost } from '../../ui/layers/layers.tsx';
-import { showView } from '../../ui/layers/show-view.ts';
+import { showView } from '../../ui/test-view.ts';
 import { openTodoEditorSheet } from './todo-editor-sheet.tsx';
 
 const showLedger = (app: AppScope) =>

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { AppScopeContext } from '../../app-scope.ts';
 import { testApp } from '../../test-app.ts';
-import { dragFinger, showView } from '../../ui/layers/show-view.ts';
+import { dragFinger, showView } from '../../ui/test-view.ts';
 import type { JsonObject } from '../../values/json.ts';
 import { CardView } from '../model/card-view.ts';
 import type { CardBlockProps } from './block-parts.tsx';

@@ -1,7 +1,7 @@
 import { createRef } from 'preact';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { dragFinger, moveFingers, showView } from '../../ui/layers/show-view.ts';
+import { dragFinger, moveFingers, showView } from '../../ui/test-view.ts';
 import type { JsonObject } from '../../values/json.ts';
 import { CardView } from '../model/card-view.ts';
 import { lookPageOf } from '../themes/look-pages.ts';

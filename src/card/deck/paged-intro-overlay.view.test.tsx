@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { showView } from '../../ui/layers/show-view.ts';
+import { showView } from '../../ui/test-view.ts';
 import { IntroClockScope } from '../intro/intro-clock.tsx';
 import { CardView } from '../model/card-view.ts';
 import { PagedIntroOverlay } from './paged-intro-overlay.tsx';

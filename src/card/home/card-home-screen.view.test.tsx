@@ -4,7 +4,7 @@ import { AppScopeContext } from '../../app-scope.ts';
 import { testApp } from '../../test-app.ts';
 import { layers } from '../../ui/layers/layer-stack.ts';
 import { LayerHost, pushPage } from '../../ui/layers/layers.tsx';
-import { showView } from '../../ui/layers/show-view.ts';
+import { showView } from '../../ui/test-view.ts';
 import { CardHomeScreen } from './card-home-screen.tsx';
 
 test('figures that did not come say so, also after a return in vain, and come with the network', async () => {

@@ -5,8 +5,8 @@ import { page } from 'vitest/browser';
 import waves from '../../../service/cards/films/waves.webm?url';
 import { AppScopeContext } from '../../app-scope.ts';
 import { testApp } from '../../test-app.ts';
-import { showView } from '../../ui/layers/show-view.ts';
 import { connectImages } from '../../ui/pictures/images.tsx';
+import { showView } from '../../ui/test-view.ts';
 import type { JsonObject } from '../../values/json.ts';
 import { CreatorCardPage } from '../view/card-page.tsx';
 

@@ -1,7 +1,7 @@
 import { render } from 'preact';
 import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { showView } from '../../ui/layers/show-view.ts';
+import { showView } from '../../ui/test-view.ts';
 import { IntroClockScope } from './intro-clock.tsx';
 import { IntroBarFade, IntroSlideUp, IntroStampIn } from './intro-entrances.tsx';
 

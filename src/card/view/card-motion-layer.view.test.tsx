@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { AppScopeContext } from '../../app-scope.ts';
 import { testApp } from '../../test-app.ts';
-import { showView } from '../../ui/layers/show-view.ts';
+import { showView } from '../../ui/test-view.ts';
 import { CreatorCardPage } from './card-page.tsx';
 
 async function showMotion(motion: object, { lowData = false, isTestRun = false } = {}) {

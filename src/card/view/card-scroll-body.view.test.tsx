@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { AppScopeContext } from '../../app-scope.ts';
 import { testApp } from '../../test-app.ts';
-import { showView } from '../../ui/layers/show-view.ts';
+import { showView } from '../../ui/test-view.ts';
 import type { JsonObject } from '../../values/json.ts';
 import { IntroClockScope } from '../intro/intro-clock.tsx';
 import { CardView } from '../model/card-view.ts';

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { showView } from '../../ui/layers/show-view.ts';
+import { showView } from '../../ui/test-view.ts';
 import { PublishOrderStrip } from '../publish/publish-order-strip.tsx';
 import { photo, screenPicture, testSession } from '../session/test-session.ts';
 import { ImageEditor } from './image-editor.tsx';

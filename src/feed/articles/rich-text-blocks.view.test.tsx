@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { AppScopeContext } from '../../app-scope.ts';
 import { testApp } from '../../test-app.ts';
-import { showView } from '../../ui/layers/show-view.ts';
+import { showView } from '../../ui/test-view.ts';
 import { RichTextBlocks } from './rich-text-blocks.tsx';
 
 /** Blocks as they come from the service, whatever they hold. */

@@ -4,7 +4,7 @@ import { page } from 'vitest/browser';
 import { type AppScope, AppScopeContext } from '../../app-scope.ts';
 import { Work } from '../../artwork/work.ts';
 import { ScreenContext } from '../../ui/layers/layers.tsx';
-import { dragFinger, showView } from '../../ui/layers/show-view.ts';
+import { dragFinger, showView } from '../../ui/test-view.ts';
 import { HighlightCarousel } from './highlight-carousel.tsx';
 import type { HighlightsState } from './highlights-state.ts';
 

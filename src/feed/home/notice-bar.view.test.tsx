@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { showView } from '../../ui/layers/show-view.ts';
+import { showView } from '../../ui/test-view.ts';
 import { HomeNoticeBar } from './notice-bar.tsx';
 
 test('what follows the notices on the page stands right below them', () => {

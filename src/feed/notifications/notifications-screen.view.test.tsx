@@ -3,7 +3,7 @@ import { page } from 'vitest/browser';
 import { AppScopeContext } from '../../app-scope.ts';
 import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
-import { showView } from '../../ui/layers/show-view.ts';
+import { showView } from '../../ui/test-view.ts';
 import { NotificationsScreen } from './notifications-screen.tsx';
 
 test('what comes late takes no tap that was meant for the row in whose place it stands', async () => {

@@ -1,7 +1,7 @@
 import { signal } from '@preact/signals';
 import { expect, test } from 'vitest';
 import { type AppScope, AppScopeContext } from '../../app-scope.ts';
-import { showView } from '../../ui/layers/show-view.ts';
+import { showView } from '../../ui/test-view.ts';
 import type { ProfileRecord } from './profile-record.ts';
 import type { ProfileState } from './profile-state.ts';
 import { ProfileTabBar } from './profile-tab-bar.tsx';

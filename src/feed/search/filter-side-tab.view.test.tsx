@@ -1,8 +1,8 @@
 import { signal } from '@preact/signals';
 import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { dragFinger, showView } from '../../ui/layers/show-view.ts';
 import { SideDrawer } from '../../ui/layers/side-drawer.tsx';
+import { dragFinger, showView } from '../../ui/test-view.ts';
 import { FilterDrawer } from '../tag-filter/filter-drawer.tsx';
 import { FilterDrawerState } from '../tag-filter/filter-drawer-state.ts';
 import { FilterSideTab } from './filter-side-tab.tsx';

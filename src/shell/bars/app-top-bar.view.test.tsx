@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { showView } from '../../ui/layers/show-view.ts';
+import { showView } from '../../ui/test-view.ts';
 import { AppTopBar } from './app-top-bar.tsx';
 
 test('however many notifications are unread, their number ends within the screen', () => {

@@ -3,7 +3,7 @@ import { page } from 'vitest/browser';
 import { testClient } from '../../net/test-client.ts';
 import { layers } from '../../ui/layers/layer-stack.ts';
 import { LayerHost } from '../../ui/layers/layers.tsx';
-import { showView } from '../../ui/layers/show-view.ts';
+import { showView } from '../../ui/test-view.ts';
 import { openArrangeSheet } from './arrange-sheet.tsx';
 import { MorePageState } from './more-page-state.ts';
 import { NavLayoutState } from './nav-layout-state.ts';

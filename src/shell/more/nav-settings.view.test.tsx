@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { testClient } from '../../net/test-client.ts';
 import { LayerHost } from '../../ui/layers/layers.tsx';
-import { showView } from '../../ui/layers/show-view.ts';
+import { showView } from '../../ui/test-view.ts';
 import { NavLayoutState } from './nav-layout-state.ts';
 import { NavSettings } from './nav-settings.tsx';
 

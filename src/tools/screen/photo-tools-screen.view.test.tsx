@@ -2,7 +2,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { AppScopeContext } from '../../app-scope.ts';
 import { testApp } from '../../test-app.ts';
-import { showView } from '../../ui/layers/show-view.ts';
+import { showView } from '../../ui/test-view.ts';
 import { PhotoToolsScreen } from './photo-tools-screen.tsx';
 
 test.each([

@@ -1,7 +1,7 @@
 import { signal } from '@preact/signals';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { showView } from '../layers/show-view.ts';
+import { showView } from '../test-view.ts';
 import { ActionPillButton, FilledButton } from './buttons.tsx';
 
 test('a busy button keeps its name and size, ignores presses, and gets the focus back', async () => {

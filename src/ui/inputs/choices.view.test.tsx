@@ -1,8 +1,8 @@
 import { signal } from '@preact/signals';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { showView } from '../layers/show-view.ts';
 import { SettingsGroup, SettingsRow } from '../pages/settings-rows.tsx';
+import { showView } from '../test-view.ts';
 import { SegmentedChoice, WatermarkModeChoice } from './choices.tsx';
 import { FieldGroup, PickerField } from './form-rows.tsx';
 import { ToggleSwitch } from './switches.tsx';

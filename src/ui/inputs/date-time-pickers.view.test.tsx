@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser';
 import { layers } from '../layers/layer-stack.ts';
 import { LayerHost } from '../layers/layers.tsx';
-import { dragFinger, showView } from '../layers/show-view.ts';
+import { dragFinger, showView } from '../test-view.ts';
 import { pickClockTime, showDayPicker } from './date-time-pickers.tsx';
 
 const today = '2026-05-12';

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { showView, tapTwice } from '../layers/show-view.ts';
+import { showView, tapTwice } from '../test-view.ts';
 import { ActionPillButton, RoundSymbolButton, TextLinkButton } from './buttons.tsx';
 import { ChoiceChip, ChoiceChipGroup, SegmentedChoice, TagChipView } from './choices.tsx';
 import { DraftRestoreBar } from './form-rows.tsx';

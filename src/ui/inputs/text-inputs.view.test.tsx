@@ -3,7 +3,7 @@ import { useState } from 'preact/hooks';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
 import { MessageHost } from '../layers/messages.tsx';
-import { showView } from '../layers/show-view.ts';
+import { showView } from '../test-view.ts';
 import { AppTextInput, PasswordInput, VerificationCodeInput } from './text-inputs.tsx';
 
 /** What a Chinese keyboard does: letters in the input that are not text yet, then the characters. */

@@ -6,6 +6,7 @@ import { FilledButton } from '../inputs/buttons.tsx';
 import { AppTextInput } from '../inputs/text-inputs.tsx';
 import { FeaturePage } from '../pages/page-frames.tsx';
 import { ScrollArea } from '../pages/scroll-area.tsx';
+import { showView, tapTwice } from '../test-view.ts';
 import { showConfirmDialog, showDialog, useUnsavedInput } from './dialogs.tsx';
 import { layers } from './layer-stack.ts';
 import {
@@ -20,7 +21,6 @@ import {
 import { MenuItem, showMenuRoute } from './menus.tsx';
 import { showSnackMessage } from './messages.tsx';
 import { SheetBody, SheetHeader, showStyledBottomSheet } from './sheets.tsx';
-import { showView, tapTwice } from './show-view.ts';
 
 const question = { title: '删除', message: '确定吗？', confirmLabel: '删除' };
 const dialog = (name: string) => page.getByRole('dialog', { name });

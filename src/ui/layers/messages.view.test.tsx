@@ -1,6 +1,7 @@
 import { render } from 'preact';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { showView } from '../test-view.ts';
 import { layers } from './layer-stack.ts';
 import { LayerHost } from './layers.tsx';
 import {
@@ -11,7 +12,6 @@ import {
   withPermissionBanner,
 } from './messages.tsx';
 import { showStyledBottomSheet } from './sheets.tsx';
-import { showView } from './show-view.ts';
 
 const snack = () =>
   page

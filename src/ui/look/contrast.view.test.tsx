@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { MonthCalendar } from '../inputs/month-calendar.tsx';
-import { showView } from '../layers/show-view.ts';
 import { SettingsNavRow, SettingsRow } from '../pages/settings-rows.tsx';
+import { showView } from '../test-view.ts';
 import { icons } from './icons.tsx';
 
 const channels = (colour: string) => (colour.match(/[\d.]+/g) ?? []).map(Number);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { showView } from '../layers/show-view.ts';
+import { showView } from '../test-view.ts';
 import { Spinner } from './spinner.tsx';
 
 test.each([false, true])('a spinner turns, also one that comes late: %s', async (late) => {

@@ -1,7 +1,7 @@
 import { signal } from '@preact/signals';
 import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { dragFinger, showView } from '../layers/show-view.ts';
+import { dragFinger, showView } from '../test-view.ts';
 import { ArrivingContent } from './arriving-content.tsx';
 import { ScrollArea } from './scroll-area.tsx';
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { ActionPillButton } from '../inputs/buttons.tsx';
-import { showView } from '../layers/show-view.ts';
+import { showView } from '../test-view.ts';
 import { CardBox } from './cards.tsx';
 
 test('a card opens wherever it is tapped but on its own button, and both are there for a keyboard', async () => {

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { LayerHost, useUnsavedWork } from '../layers/layers.tsx';
-import { showView } from '../layers/show-view.ts';
+import { showView } from '../test-view.ts';
 import { lazyView } from './lazy-view.tsx';
 
 test('a view whose code arrives just after its first drawing is shown', async () => {

@@ -5,7 +5,7 @@ import { showConfirmDialog } from '../layers/dialogs.tsx';
 import { layers } from '../layers/layer-stack.ts';
 import { LayerHost, pushPage } from '../layers/layers.tsx';
 import { SheetBody } from '../layers/sheets.tsx';
-import { dragFinger, showView } from '../layers/show-view.ts';
+import { dragFinger, showView } from '../test-view.ts';
 import { BackToTopOverlay } from './back-to-top.tsx';
 import { buildLoadStateBody, LoadErrorView } from './load-failures.tsx';
 import { MiniAppPageBody } from './page-frames.tsx';

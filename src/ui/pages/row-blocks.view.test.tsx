@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { showView } from '../layers/show-view.ts';
+import { showView } from '../test-view.ts';
 import { RowBlocks } from './row-blocks.tsx';
 
 test('of a long list only what is near the screen is drawn, and scrolling finds every row', async () => {

@@ -1,6 +1,6 @@
 import { type Signal, signal } from '@preact/signals';
 import { expect, test, vi } from 'vitest';
-import { showView } from '../layers/show-view.ts';
+import { showView } from '../test-view.ts';
 import { MasonryImageGrid } from './masonry-image-grid.tsx';
 
 const ratioOf = (id: number) => [1.4, 0.6, 0.8, 2, 0.75][id % 5];

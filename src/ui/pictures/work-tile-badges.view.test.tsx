@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { showView } from '../layers/show-view.ts';
+import { showView } from '../test-view.ts';
 import { WorkTileBadges } from './work-tile-badges.tsx';
 
 test('the heart takes 44 px of its corner, where a finger next to it would open the work', () => {

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { dragFinger, showView } from '../layers/show-view.ts';
+import { dragFinger, showView } from '../test-view.ts';
 import { AxisDragListener, AxisDragTracker } from './drag-tracking.tsx';
 
 test('a drag starts after 6 px, tells its way from the start, and ends with its speed', () => {

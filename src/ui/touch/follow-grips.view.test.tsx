@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { dragFinger, moveFingers, showView } from '../layers/show-view.ts';
+import { dragFinger, moveFingers, showView } from '../test-view.ts';
 import { followGrips } from './follow-grips.ts';
 
 test('a finger counts no longer than it is down, also when what it touched is exchanged and it leaves outside', async () => {

@@ -1,6 +1,6 @@
 import { createRef } from 'preact';
 import { expect, test, vi } from 'vitest';
-import { dragFinger, showView } from '../layers/show-view.ts';
+import { dragFinger, showView } from '../test-view.ts';
 import { AxisDragListener, AxisDragTracker } from './drag-tracking.tsx';
 import { followDrawerSwipe } from './drawer-swipe.ts';
 import { followPull } from './pull-to-refresh.ts';

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { dragFinger, showView, tapTwice } from '../layers/show-view.ts';
+import { dragFinger, showView, tapTwice } from '../test-view.ts';
 import { ignoreTaps, ignoreTapsOnGrowth } from './ignore-taps.ts';
 
 test('what has just come lets taps pass and scrolls all the same', async () => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { dragFinger, showView } from '../layers/show-view.ts';
+import { dragFinger, showView } from '../test-view.ts';
 import { followLongPress } from './long-press.ts';
 
 test('a finger that rests presses long, and does not tap as well', async () => {

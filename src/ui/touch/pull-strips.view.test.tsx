@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { LayerHost } from '../layers/layers.tsx';
-import { dragMouse, showView } from '../layers/show-view.ts';
+import { dragMouse, showView } from '../test-view.ts';
 
 /** Four boxes of 200 px in a strip of 200 px. */
 function showStrip(snap: string) {

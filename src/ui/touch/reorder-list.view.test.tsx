@@ -1,7 +1,7 @@
 import { useState } from 'preact/hooks';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { dragFinger, moveFingers, showView } from '../layers/show-view.ts';
+import { dragFinger, moveFingers, showView } from '../test-view.ts';
 import { ReorderList } from './reorder-list.tsx';
 
 function Letters() {

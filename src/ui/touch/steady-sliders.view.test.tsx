@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { SliderRow } from '../inputs/slider-row.tsx';
 import { LayerHost } from '../layers/layers.tsx';
-import { dragFinger, showView } from '../layers/show-view.ts';
+import { dragFinger, showView } from '../test-view.ts';
 
 test('a finger that scrolls leaves the sliders on its way as they are, and one that slides does not', async () => {
   const value = signal(80);

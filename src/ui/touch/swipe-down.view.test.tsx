@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { dragFinger, showView } from '../layers/show-view.ts';
+import { dragFinger, showView } from '../test-view.ts';
 import { followSwipeDown } from './swipe-down.ts';
 
 const pushedAway = vi.fn();

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { carryWithFinger, dragFinger, showView } from '../layers/show-view.ts';
+import { carryWithFinger, dragFinger, showView } from '../test-view.ts';
 import { followTileDrag } from './tile-drag.ts';
 
 /** Twelve tiles in two columns, 100 px high each, in a place that shows three rows of them. */

@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { uprightPhoto } from '../../images/pixels/test-photo.ts';
 import { layers } from '../../ui/layers/layer-stack.ts';
 import { LayerHost } from '../../ui/layers/layers.tsx';
-import { dragFinger, moveFingers, showView } from '../../ui/layers/show-view.ts';
+import { dragFinger, moveFingers, showView } from '../../ui/test-view.ts';
 import { showCropPage } from './crop-page.tsx';
 import type { CropRequest } from './crop-state.ts';
 

@@ -3,7 +3,7 @@ import { page } from 'vitest/browser';
 import { testApp } from '../../test-app.ts';
 import { layers } from '../../ui/layers/layer-stack.ts';
 import { LayerHost } from '../../ui/layers/layers.tsx';
-import { showView } from '../../ui/layers/show-view.ts';
+import { showView } from '../../ui/test-view.ts';
 import { TestUploadService, testPhoto } from '../queue/test-uploads.ts';
 import { uploadQueueOf } from '../queue/upload-queue-of.ts';
 import { uploadSettingsOf } from '../upload-settings-cache.ts';

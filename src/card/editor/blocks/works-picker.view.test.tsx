@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { AppScopeContext } from '../../../app-scope.ts';
 import { testApp } from '../../../test-app.ts';
-import { showView } from '../../../ui/layers/show-view.ts';
+import { showView } from '../../../ui/test-view.ts';
 import { WorksPicker } from './works-picker.tsx';
 
 test('works that could not be loaded come when asked again, as squares to be chosen', async () => {

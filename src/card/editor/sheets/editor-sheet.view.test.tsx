@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { layers } from '../../../ui/layers/layer-stack.ts';
 import { LayerHost } from '../../../ui/layers/layers.tsx';
-import { dragFinger, showView } from '../../../ui/layers/show-view.ts';
+import { dragFinger, showView } from '../../../ui/test-view.ts';
 import { SheetScroller, showAppBottomSheet } from './editor-sheet.tsx';
 
 test('a fling of the grab bar makes the sheet taller, shorter, and closes it at last', async () => {

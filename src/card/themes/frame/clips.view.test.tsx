@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { showView } from '../../../ui/layers/show-view.ts';
+import { showView } from '../../../ui/test-view.ts';
 import { leftFractionClip, topCutClip, tornClips } from './clips.ts';
 
 // Of a box of 200 × 100 these points are seen, or not.

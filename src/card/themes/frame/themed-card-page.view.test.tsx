@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { showView } from '../../../ui/layers/show-view.ts';
+import { showView } from '../../../ui/test-view.ts';
 import type { JsonObject } from '../../../values/json.ts';
 import { CardPage } from '../../model/card-block.ts';
 import { CardView } from '../../model/card-view.ts';

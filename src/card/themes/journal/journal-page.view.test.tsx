@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { AppScopeContext } from '../../../app-scope.ts';
 import { testApp } from '../../../test-app.ts';
-import { showView } from '../../../ui/layers/show-view.ts';
+import { showView } from '../../../ui/test-view.ts';
 import { CardPage } from '../../model/card-block.ts';
 import { CardView } from '../../model/card-view.ts';
 import { JournalPage } from './journal-page.tsx';

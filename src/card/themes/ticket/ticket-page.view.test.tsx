@@ -1,6 +1,6 @@
 import { signal } from '@preact/signals';
 import { expect, test } from 'vitest';
-import { showView } from '../../../ui/layers/show-view.ts';
+import { showView } from '../../../ui/test-view.ts';
 import { CardPage } from '../../model/card-block.ts';
 import { CardView } from '../../model/card-view.ts';
 import type { CardEditorHooks } from '../../view/card-editor-hooks.ts';

@@ -1,15 +1,15 @@
 import { expect, test, vi } from 'vitest';
 import { cdp } from 'vitest/browser';
-import { ChromiumStorage } from './chromium-storage.ts';
+import { BrowserStorage } from './browser-storage.ts';
 import { done, finished } from './indexed-db.ts';
 
 test('values come back, in the order of the calls, also in another window', async () => {
-  const storage = new ChromiumStorage();
+  const storage = new BrowserStorage();
   void storage.write('session', 'first');
   void storage.delete('session');
   void storage.write('session', '中文 🙂');
   expect(await storage.read('session')).toBe('中文 🙂');
-  expect(await new ChromiumStorage().read('session')).toBe('中文 🙂');
+  expect(await new BrowserStorage().read('session')).toBe('中文 🙂');
   expect(await storage.keys('sess')).toEqual(['session']);
   void storage.write('session', 'late');
   await storage.delete('session');
@@ -17,7 +17,7 @@ test('values come back, in the order of the calls, also in another window', asyn
 });
 
 test('nothing lies readable in the browser, and the key cannot be taken out', async () => {
-  const storage = new ChromiumStorage();
+  const storage = new BrowserStorage();
   await storage.write('session', 'secret-token');
   const database = await done(indexedDB.open('tavlo-secure'));
   const read = (store: string, key: string) =>
@@ -47,7 +47,7 @@ function fillDisk(times = Number.POSITIVE_INFINITY) {
 }
 
 test('a disk that turns out to be full when the value is written down is told', async () => {
-  const storage = new ChromiumStorage();
+  const storage = new BrowserStorage();
   await storage.write('kept', 'before');
   const full = fillDisk();
   await expect(storage.write('kept', 'after')).rejects.toBeDefined();
@@ -58,22 +58,22 @@ test('a disk that turns out to be full when the value is written down is told', 
 
 test('nothing is enciphered with a key that was not written down', async () => {
   // Not by clearing all data: the database would close a moment later, and the storage use up its only retry on that.
-  await new ChromiumStorage().delete('kept');
+  await new BrowserStorage().delete('kept');
   const database = await done(indexedDB.open('tavlo-secure'));
   const keys = database.transaction('keys', 'readwrite').objectStore('keys');
   keys.clear();
   await finished(keys);
   database.close();
   const full = fillDisk(1);
-  await new ChromiumStorage().write('kept', 'draft');
+  await new BrowserStorage().write('kept', 'draft');
   full.mockRestore();
-  const storage = new ChromiumStorage();
+  const storage = new BrowserStorage();
   expect(await storage.read('kept')).toBe('draft');
   await storage.delete('kept');
 });
 
 test('a browser that clears its data closes the storage for a moment, whatever is under way', async () => {
-  const storage = new ChromiumStorage();
+  const storage = new BrowserStorage();
   const clearData = () =>
     cdp().send('Storage.clearDataForOrigin', { origin: location.origin, storageTypes: 'indexeddb' });
   for (let round = 0; round < 5; round++) {
@@ -89,6 +89,6 @@ test('a browser that clears its data closes the storage for a moment, whatever i
   await clearData();
   expect(await storage.read('session')).toBeUndefined();
   await storage.write('session', 'after');
-  expect(await new ChromiumStorage().read('session')).toBe('after');
+  expect(await new BrowserStorage().read('session')).toBe('after');
   await storage.delete('session');
 });

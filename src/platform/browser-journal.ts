@@ -23,7 +23,7 @@ const entriesOf = (
 
 const rangeOf = (account: string) => IDBKeyRange.bound([account], [account, []]);
 
-export class ChromiumJournal implements Journal {
+export class BrowserJournal implements Journal {
   async open(account: string, { takesOver, onLost }: JournalOptions): Promise<OpenJournal | undefined> {
     const release = await holdLock(takesOver, onLost);
     if (!release) return undefined;
@@ -38,7 +38,7 @@ export class ChromiumJournal implements Journal {
       release();
       throw error;
     }
-    return new ChromiumOpenJournal(account, writer, release);
+    return new BrowserOpenJournal(account, writer, release);
   }
 
   async isEmpty(account: string): Promise<boolean> {
@@ -79,7 +79,7 @@ function holdLock(takesOver: boolean, onLost: () => void): Promise<(() => void) 
   });
 }
 
-class ChromiumOpenJournal implements OpenJournal {
+class BrowserOpenJournal implements OpenJournal {
   readonly #account: string;
   readonly #writer: string;
   readonly close: () => void;

@@ -23,7 +23,7 @@ const pictureNames = /\.(jpe?g|png|webp|gif|hei[cf]|avif|bmp|tiff?)$/i;
 const readAtOnce = 200;
 
 /** Browsers have no photo library: a folder that the user picks takes its place. */
-export class ChromiumPhotoLibrary implements PhotoLibrary {
+export class BrowserPhotoLibrary implements PhotoLibrary {
   #files = new Map<string, FileSystemFileHandle>();
 
   get canChoose(): boolean {

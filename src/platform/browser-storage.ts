@@ -18,7 +18,7 @@ interface Opened {
  * Values encrypted with a key that the browser keeps and never hands out. One that can no longer be
  * decrypted counts as missing: otherwise every start would fail.
  */
-export class ChromiumStorage implements SecureStorage {
+export class BrowserStorage implements SecureStorage {
   /** Encryption takes a moment: without a fixed order a deletion could overtake the write before it. */
   readonly #storage = new OrderedDatabase(open);
 

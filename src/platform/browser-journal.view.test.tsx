@@ -1,9 +1,8 @@
 import { expect, test, vi } from 'vitest';
-import { ChromiumJournal } from './chromium-journal.ts';
+import { BrowserJournal } from './browser-journal.ts';
 
 const onLost = vi.fn();
-const open = (account: string, takesOver = true) =>
-  new ChromiumJournal().open(account, { takesOver, onLost });
+const open = (account: string, takesOver = true) => new BrowserJournal().open(account, { takesOver, onLost });
 
 test('files and records stay with their account until they are deleted', async () => {
   const first = (await open('7'))!;
@@ -18,10 +17,10 @@ test('files and records stay with their account until they are deleted', async (
   expect(await other.readAll()).toEqual(new Map());
   await other.write('item', 1);
   other.close();
-  await new ChromiumJournal().keepOnly('70');
-  expect(await new ChromiumJournal().isEmpty('7')).toBe(true);
-  expect(await new ChromiumJournal().isEmpty('70')).toBe(false);
-  await new ChromiumJournal().keepOnly('');
+  await new BrowserJournal().keepOnly('70');
+  expect(await new BrowserJournal().isEmpty('7')).toBe(true);
+  expect(await new BrowserJournal().isEmpty('70')).toBe(false);
+  await new BrowserJournal().keepOnly('');
 });
 
 test('one window writes: the one that took over last', async () => {
@@ -35,7 +34,7 @@ test('one window writes: the one that took over last', async () => {
   expect(await first.read('item')).toBe(2);
   second.close();
   await vi.waitFor(async () => expect(await open('7', false)).toBeDefined());
-  await new ChromiumJournal().keepOnly('');
+  await new BrowserJournal().keepOnly('');
 });
 
 test('a page that Safari takes the lock from while it keeps it in memory goes on writing', async () => {
@@ -50,7 +49,7 @@ test('a page that Safari takes the lock from while it keeps it in memory goes on
       request(name, options, (lock) => Promise.race([use(lock), left])),
     );
   const lost = vi.fn();
-  const journal = (await new ChromiumJournal().open('7', { takesOver: true, onLost: lost }))!;
+  const journal = (await new BrowserJournal().open('7', { takesOver: true, onLost: lost }))!;
   requested.mockClear();
   leave();
   await vi.waitFor(() => expect(requested).toHaveBeenCalled());

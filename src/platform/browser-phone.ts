@@ -1,7 +1,7 @@
-import { ChromiumCacheFolder } from './cache-folder.ts';
-import { ChromiumJournal } from './chromium-journal.ts';
-import { ChromiumPhotoLibrary } from './chromium-photo-library.ts';
-import { ChromiumStorage } from './chromium-storage.ts';
+import { BrowserJournal } from './browser-journal.ts';
+import { BrowserPhotoLibrary } from './browser-photo-library.ts';
+import { BrowserStorage } from './browser-storage.ts';
+import { BrowserCacheFolder } from './cache-folder.ts';
 import { clipboard } from './clipboard.ts';
 import type { AppDependencies, AppPermission, PermissionAnswer } from './dependencies.ts';
 import { fetchOrTakeReply } from './first-request.ts';
@@ -18,7 +18,7 @@ import { updateService } from './update-service.ts';
 import { createWebView } from './web-view.ts';
 
 /** What a browser gives the app of the phone. */
-export function createChromiumPhone(): AppDependencies {
+export function createBrowserPhone(): AppDependencies {
   const settings = readHostSettings();
   const primary = new URL(settings.service);
   const alternate = primary.host.startsWith('www.') ? new URL(primary) : undefined;
@@ -32,12 +32,12 @@ export function createChromiumPhone(): AppDependencies {
     pickFiles,
     linkForOthers,
     createWebView,
-    secureStorage: new ChromiumStorage(),
+    secureStorage: new BrowserStorage(),
     startNote,
     systemServices,
     httpClient: new HostHttpClient(settings, navigator.userAgent, fetchOrTakeReply),
     mediaAddress: (url) => addresses.relayed(url),
-    cacheFolder: (name) => new ChromiumCacheFolder(name),
+    cacheFolder: (name) => new BrowserCacheFolder(name),
     clearWebCookies,
     // Files and pages of the service come through the host, where the user is signed in.
     openExternalUrl: async (url) =>
@@ -64,8 +64,8 @@ export function createChromiumPhone(): AppDependencies {
     vibrate: () => void navigator.vibrate?.(20),
     updateService,
     unfinishedWork: createUnfinishedWork(),
-    journal: new ChromiumJournal(),
-    photoLibrary: new ChromiumPhotoLibrary(),
+    journal: new BrowserJournal(),
+    photoLibrary: new BrowserPhotoLibrary(),
   };
 }
 

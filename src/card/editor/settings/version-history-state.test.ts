@@ -2,9 +2,10 @@ import { expect, test, vi } from 'vitest';
 import { openService } from '../test-card.ts';
 import { VersionHistoryState } from './version-history-state.ts';
 
+const said = vi.hoisted(() => [] as string[]);
 vi.mock('../../../ui/layers/messages.tsx', async (load) => ({
   ...(await load<object>()),
-  showSnackMessage: () => {},
+  showSnackMessage: (message: string) => said.push(message),
 }));
 
 test('a version is stored with the words typed last, or not at all', async () => {
@@ -25,4 +26,31 @@ test('a version is stored with the words typed last, or not at all', async () =>
   await versions.save('');
   expect(titles).toEqual(['一', '二']);
   editor.close();
+});
+
+test('a version whose answer is lost is there once, and told as saved only if it is', async () => {
+  const stored = [{ version_id: 1, manual: true }];
+  const fate = { isListed: false, arrives: false };
+  const { open } = await openService(({ method, url }) => {
+    if (!url.pathname.endsWith('/versions')) return undefined;
+    if (method === 'GET') return fate.isListed ? { json: { ok: true, items: stored } } : { fault: 'socket' };
+    if (fate.arrives) stored.push({ version_id: stored.length + 1, manual: true });
+    fate.isListed = !fate.arrives;
+    return { fault: 'socket' };
+  });
+  const versions = new VersionHistoryState(await open());
+  said.length = 0;
+  const toldSaved = () => said.filter((message) => message === '已保存版本').length;
+  // The list of versions has not loaded yet.
+  await versions.save('');
+  fate.isListed = true;
+  await versions.save('');
+  expect([toldSaved(), stored.length]).toEqual([0, 1]);
+
+  fate.arrives = true;
+  for (let tap = 0; tap < 3; tap++) await versions.save('');
+  expect([toldSaved(), stored.length]).toEqual([0, 2]);
+  fate.isListed = true;
+  await versions.save('');
+  expect([toldSaved(), stored.length]).toEqual([1, 2]);
 });

@@ -50,7 +50,7 @@ export class VersionHistoryState extends PageState<Versions> {
     this.#editor = editor;
   }
 
-  protected async fetch(signal: AbortSignal): Promise<Versions> {
+  protected async fetch(signal?: AbortSignal): Promise<Versions> {
     const reply = await this.#editor.api.fetchVersions(signal);
     const items = asJsonMapList(reply.items).map(readVersion);
     return {
@@ -62,10 +62,13 @@ export class VersionHistoryState extends PageState<Versions> {
     };
   }
 
-  save(note: string): Promise<void> {
+  async save(note: string): Promise<void> {
     const text = note.trim();
+    // After a lost answer, only versions that were known before tell whether there is a new one.
+    if (!this.reply.peek()) await this.load();
+    if (!this.reply.peek()) return;
     const shown = this.#items.map(({ id }) => id);
-    return this.#change((api) => api.saveVersion(text), {
+    await this.#change((api) => api.saveVersion(text), {
       success: '已保存版本',
       once: this.#once(`version ${text}`, ({ id, isManual }) => isManual && !shown.includes(id)),
     });
@@ -93,7 +96,11 @@ export class VersionHistoryState extends PageState<Versions> {
   }
 
   #once(what: string, isIt: (version: CardVersion) => boolean): Once<true> {
-    return { what, look: () => this.load(), find: () => this.#items.some(isIt) || undefined };
+    return {
+      what,
+      look: async () => this.replace(await this.fetch()),
+      find: () => this.#items.some(isIt) || undefined,
+    };
   }
 
   /** One request at a time: a double tap would store two versions, and only a few are allowed. */

@@ -107,6 +107,17 @@ test('a code that the editor was opened with is looked up once; one that was mad
   ]);
 });
 
+test('an older code is not told as the new one, though the list had not loaded when the answer was lost', async () => {
+  const { styles: before, shares, editor, app, phone } = await openStyles();
+  before.close();
+  shares.push({ code: 'TV-OLD' });
+  const service = phone.service!;
+  phone.service = (request) => (request.method === 'POST' ? { fault: 'socket' } : service(request));
+  const styles = new StyleShareState(editor, app, () => {});
+  await styles.makeShareCode();
+  expect([styles.made.value, styles.reply.value?.shares.length]).toEqual([undefined, 1]);
+});
+
 test('who closes the sheet hears that a shared style may not have been stopped', async () => {
   const { styles, lost } = await openStyles();
   lost.push('revoke');

@@ -97,7 +97,7 @@ export class StyleShareState extends PageState<Styles> {
     return this.#tab as ReadonlySignal<StyleTab>;
   }
 
-  protected async fetch(signal: AbortSignal): Promise<Styles> {
+  protected async fetch(signal?: AbortSignal): Promise<Styles> {
     const { api } = this.#editor;
     const [templates, state] = await Promise.all([
       api.fetchTemplates(signal),
@@ -180,10 +180,13 @@ export class StyleShareState extends PageState<Styles> {
   async makeShareCode(): Promise<void> {
     const name = this.name.peek().trim();
     const showsAuthor = this.showsAuthor.peek();
-    const shown = this.reply.peek()?.shares.map(({ code }) => code) ?? [];
+    // After a lost answer, only codes that were known before tell which one is new.
+    if (!this.reply.peek()) await this.load();
+    const shown = this.reply.peek()?.shares.map(({ code }) => code);
+    if (!shown) return;
     const once: Once<JsonObject> = {
       what: `style share ${name} ${showsAuthor}`,
-      look: () => this.load(),
+      look: async () => this.replace(await this.fetch()),
       find: () => {
         const made = this.reply.peek()?.shares.find(({ code }) => !shown.includes(code));
         return made && { code: made.code, path: `/style/${textOrEmpty(made.code)}` };

@@ -5,7 +5,7 @@ import { dropDraftsOfOthers } from '../../state/draft-store.ts';
 import { asJsonMapList } from '../../values/json.ts';
 import { onCardChanged } from '../service/card-news.ts';
 import { BlockEditorState } from './blocks/block-editor-state.ts';
-import type { CardEditorState } from './card-editor-state.ts';
+import { CardEditorState } from './card-editor-state.ts';
 import type { CardEditorData } from './editor-data.ts';
 import { openService } from './test-card.ts';
 
@@ -122,6 +122,28 @@ test('who has typed nothing leaves at once, though the card is loading', async (
   void editor.refresh();
   await editor.flushSave();
   expect(editor.status.value).toBe('saved');
+});
+
+test('who comes back while the last words hang finds them on the card, and can type on', async () => {
+  const { app, open, config, phone } = await openService();
+  const { service } = phone;
+  const before = await open();
+  phone.service = (request) => (request.method === 'POST' ? new Promise(() => {}) : service!(request));
+  before.queueBlockChange(1, { config: { title: '一' } });
+  before.close();
+  const editor = new CardEditorState(app);
+  const loading = editor.load();
+  await vi.advanceTimersByTimeAsync(100);
+  expect([editor.data.value?.username, editor.blockById(1)?.config.title]).toEqual(['lin', '一']);
+  editor.queueBlockChange(1, { config: { text: '二' } });
+  phone.service = service;
+  await vi.advanceTimersByTimeAsync(30_000);
+  await loading;
+  expect([config(1), editor.status.value, editor.saves.isOffered.value]).toEqual([
+    { title: '一', text: '二' },
+    'saved',
+    false,
+  ]);
 });
 
 test('who leaves the editor before it knows what was changed elsewhere has the card under it find out', async () => {

@@ -98,7 +98,15 @@ export class CardEditorState extends ScreenState {
 
   async load(): Promise<void> {
     await this.saves.open();
-    await this.reload();
+    await Promise.all([this.#showKnown(), this.reload()]);
+  }
+
+  /** The last words of the editor before may take long to go out: the card shows with them until it has loaded again. */
+  async #showKnown(): Promise<void> {
+    const known = this.saves.data.peek();
+    if (!known || this.saves.state.peek() !== 'saving') return;
+    const card = await this.newestIfAny('card', (signal) => this.#fetchCard(known.username, signal));
+    if (card) this.#card.value = card;
   }
 
   get hasStyleCode(): boolean {

@@ -249,9 +249,8 @@ export class CardSaves {
 
   /** The editor opens: what could not be saved before is offered now. */
   async open(): Promise<void> {
-    // The last words of the editor before may still be on their way.
-    await this.#turn;
-    this.#each((part) => part.offer());
+    // What is still on its way stays on the card.
+    if (this.state.peek() === 'failed') this.#each((part) => part.offer());
     if (this.#isDraftRead) return;
     this.#isDraftRead = true;
     const all = await readLeftDrafts(this.#storage, 'creator', 'card', 'v1');

@@ -7,6 +7,7 @@ const picture = (id: number, caption: string) => ({ id, caption });
 test.each([
   ['tags, each with another new one', 'tags', ['a', 'b'], ['a', 'x'], ['a', 'y'], ['a', 'y', 'x']],
   ['two parts of one picture', 'config.cells', [], [{}, two], [one], [one, two]],
+  ['parts of a picture in an earlier version of the card', 'config.cells', [one, two], [one, two], [], []],
   [
     'a part of a picture, emptied here and linked there',
     'config.cells',

@@ -237,8 +237,11 @@ function joinSetting(key: string, mine: unknown, shown: unknown, theirs: unknown
   const before = Array.isArray(shown) ? shown : [];
   // Pictures are added and deleted by requests of their own: saving their list only changes their words.
   if (key === 'config.images') return joinWords(mine, before, theirs);
-  // The cells of a split picture are its parts, from left to right.
-  if (key === 'config.cells') return joinWords(mine, before, [...theirs, ...mine.slice(theirs.length)]);
+  // The cells of a split picture are its parts, from left to right. Those to the right are added as they get words.
+  if (key === 'config.cells') {
+    const added = isSameValue(mine, before) ? [] : mine.slice(theirs.length);
+    return joinWords(mine, before, [...theirs, ...added]);
+  }
   return mergeRows(before, mine, theirs);
 }
 

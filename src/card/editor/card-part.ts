@@ -52,9 +52,13 @@ export class CardPart {
   readonly needsNewBlock: ReadonlySignal<boolean> = computed(
     () => this.#isDeleted.value && this.isUnsaved.value,
   );
-  readonly isOffered: ReadonlySignal<boolean> = computed(
-    () => this.needsNewBlock.value || isUnsaved(this.#offered.value),
-  );
+  readonly isOffered: ReadonlySignal<boolean> = computed(() => {
+    const { base, words } = this.#offered.value;
+    const typed = this.#typed.value.words;
+    // What was typed since takes the place of it.
+    const isLeft = (key: string) => !(key in typed) && !isSameValue(words[key], base[key]);
+    return this.needsNewBlock.value || Object.keys(words).some(isLeft);
+  });
   /** All that the service may not have, with the rest of the record: a new block may need it. */
   readonly draft: ReadonlySignal<JsonObject | undefined> = computed(() => {
     const edit = layOver(this.#typed.value, this.#offered.value);

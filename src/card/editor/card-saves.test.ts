@@ -278,3 +278,17 @@ test('words that an earlier build has stored can be restored, also those in a bl
     false,
   ]);
 });
+
+test('a stored draft is offered until all that it holds was typed anew', async () => {
+  const { open, phone, config } = await openService();
+  const data = { 1: { config: { title: '旧', text: '旧文' } } };
+  phone.storage.values.set('mini_draft_creator_card~1', JSON.stringify({ version: 'v1', data }));
+  const editor = await open();
+  const offered: boolean[] = [];
+  for (const change of [{ title: '新' }, { text: '新文' }]) {
+    editor.queueBlockChange(1, { config: change });
+    await vi.advanceTimersByTimeAsync(700);
+    offered.push(editor.saves.isOffered.value);
+  }
+  expect([offered, config(1)]).toEqual([[true, false], { title: '新', text: '新文' }]);
+});

@@ -250,7 +250,7 @@ export class CardSaves {
   /** The editor opens: what could not be saved before is offered now. */
   async open(): Promise<void> {
     // What is still on its way stays on the card.
-    if (this.state.peek() === 'failed') this.#each((part) => part.offer());
+    if (this.state.peek() !== 'saving') this.#each((part) => part.offer());
     if (this.#isDraftRead) return;
     this.#isDraftRead = true;
     const all = await readLeftDrafts(this.#storage, 'creator', 'card', 'v1');

@@ -79,7 +79,8 @@ export function pageScript(settings: WebPageSettings, tools: PageTools): void {
   const hasNavigation = 'navigation' in window;
   const placeOf = (way: PagePlace['way']): PagePlace => ({
     url: toService(location.href),
-    ...(hasNavigation ? { position: navigation.currentEntry!.index } : { way }),
+    way,
+    ...(hasNavigation && { position: navigation.currentEntry!.index }),
   });
   const goBack = (count: number) => {
     const entry = navigation.entries()[navigation.currentEntry!.index - count];

@@ -632,6 +632,20 @@ test.each(browsers)(
   },
 );
 
+test('the way back holds in Firefox, which at times counts a new page as the first of its frame', async () => {
+  const { page, open } = await startWithPages({ '/a': 'a', '/b': 'b', '/c': 'c' });
+  const positionOf = async (path: string) => {
+    await open(path);
+    return page.evaluate(() => (window as unknown as { app: TestApp }).app.view.position);
+  };
+  expect([await positionOf('/a'), await positionOf('/b')]).toEqual([0, 1]);
+  await page.context().addInitScript(() => {
+    Object.defineProperty(NavigationHistoryEntry.prototype, 'index', { value: 0 });
+  });
+  // Opened again, a page takes its own place.
+  expect([await positionOf('/b'), await positionOf('/c')]).toEqual([1, 2]);
+});
+
 test('a press of back in a covered page is told, unless it went back in the app too', async () => {
   const { page, events, open } = await startWithPages({ '/first': 'first', '/next': 'next' });
   for (const [steps, told] of [

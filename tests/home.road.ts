@@ -96,3 +96,18 @@ test('an article leads on to a work, and back to the list where it was left', as
   await page.getByRole('button', { name: '返回' }).filter({ visible: true }).tap();
   await on('home-list').waitFor();
 });
+
+test('a tile under a mouse answers it, and its text keeps the ground on which it can be read', async () => {
+  const { openApp } = await startTavlo();
+  const page = await openApp({ hasMouse: true });
+  const { on } = startPage(page);
+  const groundOf = (id: string) => on(id).evaluate((tile) => getComputedStyle(tile).backgroundImage);
+  await on('home-banner-queue').hover();
+  expect(await groundOf('home-banner-queue')).toContain('gradient');
+
+  await on('top-menu').click();
+  const before = await groundOf('drawer-vip');
+  await on('drawer-vip').hover();
+  const under = await groundOf('drawer-vip');
+  expect([under !== before, under.endsWith(before)]).toEqual([true, true]);
+});

@@ -32,6 +32,8 @@ interface PhoneOptions {
   /** Where it reaches the app, when that isn't the host itself. */
   readonly address?: string;
   readonly width?: number;
+  /** It is a computer: without touch, but with a mouse. */
+  readonly hasMouse?: boolean;
   /** A folder for what the phone keeps: the app can be closed and opened again. */
   readonly folder?: string;
   /** Its browser looks through each page for forms to fill in, as those of phones do. */
@@ -90,8 +92,8 @@ export async function startTavlo(options: TavloOptions = {}) {
   const openApp = async (phone: PhoneOptions = {}): Promise<Page> => {
     const look = {
       viewport: { width: phone.width ?? 412, height: 860 },
-      hasTouch: true,
-      isMobile: true,
+      hasTouch: !phone.hasMouse,
+      isMobile: !phone.hasMouse,
       deviceScaleFactor: 2,
       locale: 'zh-CN',
       timezoneId: 'Asia/Shanghai',

@@ -39,8 +39,8 @@ export interface PagePlace {
   readonly url: string;
   /** `undefined` in browsers without the Navigation API. */
   readonly position?: number | undefined;
-  /** In place of `position`: a new page, a new step within the page, a reload, or a return to an earlier step. */
-  readonly way?: 'page' | 'part' | 'stays' | 'back';
+  /** A new page, a new step within the page, a reload, or a return to an earlier step. */
+  readonly way: 'page' | 'part' | 'stays' | 'back';
 }
 
 /** From a page to the app. Addresses are the service's own. */

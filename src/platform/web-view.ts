@@ -234,8 +234,11 @@ class FrameWebView implements WebView {
   }
 
   #placeOf({ position, url, way }: PagePlace): number {
-    if (position !== undefined) return position;
     const here = this.#position;
+    // Firefox sometimes counts a new page as the first one, until the user goes back from it.
+    const isMiscounted = way === 'page' && position !== undefined && position < here;
+    if (isMiscounted && this.#addresses[here] === url) return here;
+    if (position !== undefined && !isMiscounted) return position;
     if (way === 'part' || (way === 'page' && this.#isStepDue)) return here + 1;
     if (way !== 'back') return Math.max(0, here);
     const isForward = this.#addresses[here + 1] === url && this.#addresses[here - 1] !== url;

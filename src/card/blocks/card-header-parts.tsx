@@ -112,7 +112,7 @@ export function FollowButton({ card }: { card: CardView }) {
   const style = {
     ...interTextStyle(14, { weight: 800, colour: isFollowing ? buttonColour : buttonTextColour }),
     borderColor: buttonColour,
-    background: isFollowing ? undefined : buttonColour,
+    backgroundColor: isFollowing ? undefined : buttonColour,
   };
   const follow = () => {
     if (card.followMap.own !== true) void followCardOwner(app, card);

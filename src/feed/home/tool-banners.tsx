@@ -105,7 +105,7 @@ function BannerView({ banner, onTap }: { banner: Banner; onTap: () => void }) {
     <button
       type="button"
       class={css.banner}
-      style={{ background: ground, color: isOnDark ? 'white' : ink }}
+      style={{ backgroundColor: ground, color: isOnDark ? 'white' : ink }}
       data-testid={`home-banner-${id}`}
       onClick={onTap}
     >

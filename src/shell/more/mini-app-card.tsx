@@ -25,7 +25,7 @@ export function MiniAppCard({ item, onTap }: MiniAppCardProps) {
   return (
     <Pressable
       class={`${css.card} ${key === 'library' ? css.dark : ''}`}
-      style={{ background: colours[key] ?? '#c9b8ff' }}
+      style={{ backgroundColor: colours[key] ?? '#c9b8ff' }}
       label={`${chip} ${action}`}
       testId={`mini-card-${key}`}
       onTap={isJsonTruthy(item.enabled) ? onTap : undefined}

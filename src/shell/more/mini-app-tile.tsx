@@ -40,7 +40,7 @@ export function MiniAppTile({ entry, isPinned, onTap, onLongPress }: MiniAppTile
     <div ref={place} class={css.place}>
       <Pressable
         class={css.tile!}
-        style={{ background: colours[art ?? ''] ?? 'var(--fill-quiet)' }}
+        style={{ backgroundColor: colours[art ?? ''] ?? 'var(--fill-quiet)' }}
         testId={`more-tile-${id}`}
         onTap={onTap}
       >

@@ -20,7 +20,7 @@ export function JournalLinkStickers(props: Pick<CardPageProps, 'card' | 'page'>)
         <Pressable
           key={link.id}
           class={css.sticker!}
-          style={{ background: colours[index % colours.length]! }}
+          style={{ backgroundColor: colours[index % colours.length]! }}
           testId={`card-link-${link.id}`}
           onTap={() => tapCardSign(app, props.card, link)}
         >

@@ -26,7 +26,7 @@ export function JournalPageTabs({ deck, place }: JournalPageTabsProps) {
         <Pressable
           key={index}
           class={`${css.tab} ${pages.includes(place) ? css.current : ''}`}
-          style={{ ...style, background: colours[index % colours.length]! }}
+          style={{ ...style, backgroundColor: colours[index % colours.length]! }}
           label={label}
           onTap={() => void deck.goToPage(deck.coverOffset + pages[0]!)}
         >

@@ -348,6 +348,15 @@ test.each<[string, (adding: Adding) => Promise<unknown>]>([
     },
   ],
   [
+    'its answer was lost, and something else was tried before there was a network again',
+    async ({ add, editor, loseNetwork }) => {
+      const findNetwork = loseNetwork();
+      expect(await add()).toBeUndefined();
+      await editor.runAction((api) => api.savePage({ layout: 'portfolio' }));
+      findNetwork();
+    },
+  ],
+  [
     'it arrived only after the card had been read again',
     async ({ add, blocks, faults }) => {
       faults.push('unheard');

@@ -307,7 +307,7 @@ export class CardEditorState extends ScreenState {
         const waits = outcome.errors.find(({ fate }) => fate !== 'refused');
         if (needsAllSaved && waits) throw waits;
         const done = await send();
-        if (this.isShown && (await this.#load())) this.#onlyOnce.forget();
+        if (this.isShown && (await this.#load())) this.#onlyOnce.forget(options);
         return done;
       });
       if (success && (this.isShown || (lateFailure && !this.#session.over.aborted)))

@@ -21,7 +21,6 @@ export interface OnceOptions<T> {
 }
 
 interface Asked {
-  readonly what: string | undefined;
   /** The card as it was known before the request went out. */
   shown: CardEditorData;
 }
@@ -29,26 +28,26 @@ interface Asked {
 /** Sends the user's requests that aren't typed words. After a lost answer, the card tells whether they were done. */
 export class OnlyOnce {
   readonly #saves: CardSaves;
-  /** The last one, until it is on the screen. */
-  #asked: Asked | undefined;
+  /** By what was asked for, until that is on the screen: others may be asked for meanwhile. */
+  readonly #asked = new Map<string | undefined, Asked>();
 
   constructor(saves: CardSaves) {
     this.#saves = saves;
   }
 
   /** The result is on the screen: from now on the same tap means another one. */
-  forget(): void {
-    this.#asked = undefined;
+  forget({ once }: OnceOptions<unknown>): void {
+    this.#asked.delete(once?.what);
   }
 
   /** Call it at the tap, for what the user sees then. Gives what sends the request, once it is its turn. */
   prepare<T>(send: () => Promise<T>, { once, onDone }: OnceOptions<T>): () => Promise<T> {
     const saves = this.#saves;
-    const last = this.#asked;
+    const last = this.#asked.get(once?.what);
     const now = () => saves.data.peek()!;
-    const isAgain = once && last?.what === once.what && once.find(now(), last.shown) === undefined;
-    const asked: Asked = isAgain ? last! : { what: once?.what, shown: now() };
-    this.#asked = asked;
+    const isAgain = once && last && once.find(now(), last.shown) === undefined;
+    const asked: Asked = isAgain ? last : { shown: now() };
+    this.#asked.set(once?.what, asked);
     const find = () => once?.find(now(), asked.shown);
     const look = async () => {
       await (once?.look?.() ?? saves.look());

@@ -410,6 +410,15 @@ test('a new look of the card is shown although its answer was lost', async () =>
   expect(editor.data.value?.page.layout).toBe('portfolio');
 });
 
+test('without a network a new look fails with one message', async () => {
+  const { open, phone, recovered } = await openService();
+  const editor = await open();
+  phone.service = () => ({ fault: 'socket' });
+  await editor.runAction((api) => api.savePage({ layout: 'portfolio' }));
+  await vi.advanceTimersByTimeAsync(0);
+  expect(recovered).toHaveLength(1);
+});
+
 test('what has not arrived is done by the next try, also when words have changed the card since', async () => {
   const { open, blocks, loseNetwork } = await openService();
   const editor = await open();

@@ -131,14 +131,14 @@ export class CardEditorState extends ScreenState {
     if (this.status.value === 'saving' && this.data.peek()) void this.newest('card', async () => undefined);
   }
 
-  /** `false` when loading failed. */
-  reload(): Promise<boolean> {
+  /** `false` when loading failed. After another failure that needs no message of its own: `isQuiet`. */
+  reload({ isQuiet = false } = {}): Promise<boolean> {
     this.#loadError.value = '';
     void platformIcons.loadPlatformIconsOnce(this.#app.api);
-    return this.saves.inTurn(() => this.#load());
+    return this.saves.inTurn(() => this.#load(isQuiet));
   }
 
-  async #load(): Promise<boolean> {
+  async #load(isQuiet = false): Promise<boolean> {
     try {
       await this.#fetch();
       return true;
@@ -147,7 +147,7 @@ export class CardEditorState extends ScreenState {
       if (isFirst) this.#loadError.value = error instanceof ApiError ? error.message : generalFailure;
       if (!(error instanceof ApiError)) throw error;
       // Nothing waits for what the user does about it.
-      if (!isFirst) void this.#present(error);
+      if (!isFirst && !isQuiet) void this.#present(error);
       return false;
     }
   }
@@ -317,7 +317,7 @@ export class CardEditorState extends ScreenState {
       if (!(error instanceof ApiError)) throw error;
       // After a lost answer the card tells whether it was done. With `once` the next tap asks, as if nothing was shown yet.
       const isOld = error.fate === 'unknown' ? !options.once : this.#isStale;
-      if (isOld && this.isShown) void this.reload();
+      if (isOld && this.isShown) void this.reload({ isQuiet: true });
       if (this.isShown) await this.#present(error);
       // Another user who has signed in since must not hear of this failure.
       else if (!this.#session.over.aborted)

@@ -30,6 +30,8 @@ export class OnlyOnce {
   readonly #saves: CardSaves;
   /** By what was asked for, until that is on the screen: others may be asked for meanwhile. */
   readonly #asked = new Map<string | undefined, Asked>();
+  /** What was known of the card when something was done to it last. */
+  #outdated: CardEditorData | undefined;
 
   constructor(saves: CardSaves) {
     this.#saves = saves;
@@ -56,11 +58,12 @@ export class OnlyOnce {
     return async () => {
       const done = isAgain ? (find() ?? (await look())) : undefined;
       if (done !== undefined) return done;
-      if (saves.isUnclear) await saves.look();
+      if (saves.isUnclear || now() === this.#outdated) await saves.look();
       // What the card has by now was done by others, or by an earlier tap.
       asked.shown = now();
       try {
         const answer = await send();
+        this.#outdated = now();
         onDone?.();
         return answer;
       } catch (error) {

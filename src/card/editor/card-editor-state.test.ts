@@ -401,12 +401,11 @@ test('a block whose deletion was not answered is told as deleted', async () => {
   expect(said).toEqual(['已删除']);
 });
 
-test('a new look of the card is shown although its answer was lost', async () => {
+test('a new look of the card stays on the screen although its answer was lost', async () => {
   const { open, faults } = await openService();
   const editor = await open();
   faults.push('lost');
   await editor.runAction((api) => api.savePage({ layout: 'portfolio' }));
-  await vi.advanceTimersByTimeAsync(0);
   expect(editor.data.value?.page.layout).toBe('portfolio');
 });
 

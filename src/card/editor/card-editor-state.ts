@@ -1,6 +1,6 @@
 import { batch, computed, effect, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import { ApiError } from '../../net/api-error.ts';
+import { ApiError, fateOf } from '../../net/api-error.ts';
 import type { Session } from '../../net/session.ts';
 import { isSameValue } from '../../state/merge-rows.ts';
 import { generalFailure } from '../../state/page-state.ts';
@@ -131,14 +131,15 @@ export class CardEditorState extends ScreenState {
     if (this.status.value === 'saving' && this.data.peek()) void this.newest('card', async () => undefined);
   }
 
-  /** `false` when loading failed. After another failure that needs no message of its own: `isQuiet`. */
-  reload({ isQuiet = false } = {}): Promise<boolean> {
+  /** `false` when loading failed. */
+  reload(): Promise<boolean> {
     this.#loadError.value = '';
     void platformIcons.loadPlatformIconsOnce(this.#app.api);
-    return this.saves.inTurn(() => this.#load(isQuiet));
+    return this.saves.inTurn(() => this.#load());
   }
 
-  async #load(isQuiet = false): Promise<boolean> {
+  /** After another failure its own needs no message: `isQuiet`. */
+  async #load({ isQuiet = false } = {}): Promise<boolean> {
     try {
       await this.#fetch();
       return true;
@@ -306,7 +307,12 @@ export class CardEditorState extends ScreenState {
         await this.#tell(outcome);
         const waits = outcome.errors.find(({ fate }) => fate !== 'refused');
         if (needsAllSaved && waits) throw waits;
-        const done = await send();
+        const done = await send().catch(async (error: unknown) => {
+          // The card tells whether it was done. With `once` the next tap asks, as if nothing was shown yet.
+          if (fateOf(error) === 'unknown' && !options.once && this.isShown)
+            await this.#load({ isQuiet: true });
+          throw error;
+        });
         if (this.isShown && (await this.#load())) this.#onlyOnce.forget(options);
         return done;
       });
@@ -315,9 +321,7 @@ export class CardEditorState extends ScreenState {
       return { value };
     } catch (error) {
       if (!(error instanceof ApiError)) throw error;
-      // After a lost answer the card tells whether it was done. With `once` the next tap asks, as if nothing was shown yet.
-      const isOld = error.fate === 'unknown' ? !options.once : this.#isStale;
-      if (isOld && this.isShown) void this.reload({ isQuiet: true });
+      if (this.#isStale && this.isShown && error.fate !== 'unknown') void this.reload();
       if (this.isShown) await this.#present(error);
       // Another user who has signed in since must not hear of this failure.
       else if (!this.#session.over.aborted)

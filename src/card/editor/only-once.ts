@@ -21,8 +21,8 @@ export interface OnceOptions<T> {
 }
 
 interface Asked {
-  /** The card as it was known before the request went out. */
-  shown: CardEditorData;
+  /** The card as it was known when the request went out, if it did. */
+  shown?: CardEditorData;
 }
 
 /** Sends the user's requests that aren't typed words. After a lost answer, the card tells whether they were done. */
@@ -47,20 +47,20 @@ export class OnlyOnce {
     const saves = this.#saves;
     const last = this.#asked.get(once?.what);
     const now = () => saves.data.peek()!;
-    const isAgain = once && last && once.find(now(), last.shown) === undefined;
-    const asked: Asked = isAgain ? last : { shown: now() };
+    const find = ({ shown }: Asked) => shown && once?.find(now(), shown);
+    const asked: Asked = last && find(last) === undefined ? last : {};
     this.#asked.set(once?.what, asked);
-    const find = () => once?.find(now(), asked.shown);
     const look = async () => {
       await (once?.look?.() ?? saves.look());
-      return find();
+      return find(asked);
     };
     return async () => {
-      const done = isAgain ? (find() ?? (await look())) : undefined;
+      const done = once && asked.shown && (find(asked) ?? (await look()));
       if (done !== undefined) return done;
       if (saves.isUnclear || now() === this.#outdated) await saves.look();
       // What the card has by now was done by others, or by an earlier tap.
-      asked.shown = now();
+      const shown = now();
+      asked.shown = shown;
       try {
         const answer = await send();
         this.#outdated = now();
@@ -68,7 +68,7 @@ export class OnlyOnce {
         return answer;
       } catch (error) {
         if (!once || fateOf(error) !== 'unknown') throw error;
-        saves.settleLater((card) => once.find(card, asked.shown) !== undefined && onDone?.());
+        saves.settleLater((card) => once.find(card, shown) !== undefined && onDone?.());
         const lost = await look();
         if (lost === undefined) throw error;
         return lost;

@@ -348,6 +348,15 @@ test.each<[string, (adding: Adding) => Promise<unknown>]>([
     },
   ],
   [
+    'its answer was lost, and something else was tried before there was a network again',
+    async ({ add, editor, loseNetwork }) => {
+      const findNetwork = loseNetwork();
+      expect(await add()).toBeUndefined();
+      await editor.runAction((api) => api.savePage({ layout: 'portfolio' }));
+      findNetwork();
+    },
+  ],
+  [
     'it arrived only after the card had been read again',
     async ({ add, blocks, faults }) => {
       faults.push('unheard');
@@ -392,13 +401,21 @@ test('a block whose deletion was not answered is told as deleted', async () => {
   expect(said).toEqual(['已删除']);
 });
 
-test('a new look of the card is shown although its answer was lost', async () => {
+test('a new look of the card stays on the screen although its answer was lost', async () => {
   const { open, faults } = await openService();
   const editor = await open();
   faults.push('lost');
   await editor.runAction((api) => api.savePage({ layout: 'portfolio' }));
-  await vi.advanceTimersByTimeAsync(0);
   expect(editor.data.value?.page.layout).toBe('portfolio');
+});
+
+test('without a network a new look fails with one message', async () => {
+  const { open, phone, recovered } = await openService();
+  const editor = await open();
+  phone.service = () => ({ fault: 'socket' });
+  await editor.runAction((api) => api.savePage({ layout: 'portfolio' }));
+  await vi.advanceTimersByTimeAsync(0);
+  expect(recovered).toHaveLength(1);
 });
 
 test('what has not arrived is done by the next try, also when words have changed the card since', async () => {

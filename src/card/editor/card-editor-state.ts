@@ -1,6 +1,6 @@
 import { batch, computed, effect, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import { ApiError } from '../../net/api-error.ts';
+import { ApiError, fateOf } from '../../net/api-error.ts';
 import type { Session } from '../../net/session.ts';
 import { isSameValue } from '../../state/merge-rows.ts';
 import { generalFailure } from '../../state/page-state.ts';
@@ -138,7 +138,8 @@ export class CardEditorState extends ScreenState {
     return this.saves.inTurn(() => this.#load());
   }
 
-  async #load(): Promise<boolean> {
+  /** After another failure its own needs no message: `isQuiet`. */
+  async #load({ isQuiet = false } = {}): Promise<boolean> {
     try {
       await this.#fetch();
       return true;
@@ -147,7 +148,7 @@ export class CardEditorState extends ScreenState {
       if (isFirst) this.#loadError.value = error instanceof ApiError ? error.message : generalFailure;
       if (!(error instanceof ApiError)) throw error;
       // Nothing waits for what the user does about it.
-      if (!isFirst) void this.#present(error);
+      if (!isFirst && !isQuiet) void this.#present(error);
       return false;
     }
   }
@@ -306,8 +307,13 @@ export class CardEditorState extends ScreenState {
         await this.#tell(outcome);
         const waits = outcome.errors.find(({ fate }) => fate !== 'refused');
         if (needsAllSaved && waits) throw waits;
-        const done = await send();
-        if (this.isShown && (await this.#load())) this.#onlyOnce.forget();
+        const done = await send().catch(async (error: unknown) => {
+          // The card tells whether it was done. With `once` the next tap asks, as if nothing was shown yet.
+          if (fateOf(error) === 'unknown' && !options.once && this.isShown)
+            await this.#load({ isQuiet: true });
+          throw error;
+        });
+        if (this.isShown && (await this.#load())) this.#onlyOnce.forget(options);
         return done;
       });
       if (success && (this.isShown || (lateFailure && !this.#session.over.aborted)))
@@ -315,9 +321,7 @@ export class CardEditorState extends ScreenState {
       return { value };
     } catch (error) {
       if (!(error instanceof ApiError)) throw error;
-      // After a lost answer the card tells whether it was done. With `once` the next tap asks, as if nothing was shown yet.
-      const isOld = error.fate === 'unknown' ? !options.once : this.#isStale;
-      if (isOld && this.isShown) void this.reload();
+      if (this.#isStale && this.isShown && error.fate !== 'unknown') void this.reload();
       if (this.isShown) await this.#present(error);
       // Another user who has signed in since must not hear of this failure.
       else if (!this.#session.over.aborted)

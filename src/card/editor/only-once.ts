@@ -21,52 +21,54 @@ export interface OnceOptions<T> {
 }
 
 interface Asked {
-  readonly what: string | undefined;
-  /** The card as it was known before the request went out. */
-  shown: CardEditorData;
+  /** The card as it was known when the request went out, if it did. */
+  shown?: CardEditorData;
 }
 
 /** Sends the user's requests that aren't typed words. After a lost answer, the card tells whether they were done. */
 export class OnlyOnce {
   readonly #saves: CardSaves;
-  /** The last one, until it is on the screen. */
-  #asked: Asked | undefined;
+  /** By what was asked for, until that is on the screen: others may be asked for meanwhile. */
+  readonly #asked = new Map<string | undefined, Asked>();
+  /** What was known of the card when something was done to it last. */
+  #outdated: CardEditorData | undefined;
 
   constructor(saves: CardSaves) {
     this.#saves = saves;
   }
 
   /** The result is on the screen: from now on the same tap means another one. */
-  forget(): void {
-    this.#asked = undefined;
+  forget({ once }: OnceOptions<unknown>): void {
+    this.#asked.delete(once?.what);
   }
 
   /** Call it at the tap, for what the user sees then. Gives what sends the request, once it is its turn. */
   prepare<T>(send: () => Promise<T>, { once, onDone }: OnceOptions<T>): () => Promise<T> {
     const saves = this.#saves;
-    const last = this.#asked;
+    const last = this.#asked.get(once?.what);
     const now = () => saves.data.peek()!;
-    const isAgain = once && last?.what === once.what && once.find(now(), last.shown) === undefined;
-    const asked: Asked = isAgain ? last! : { what: once?.what, shown: now() };
-    this.#asked = asked;
-    const find = () => once?.find(now(), asked.shown);
+    const find = ({ shown }: Asked) => shown && once?.find(now(), shown);
+    const asked: Asked = last && find(last) === undefined ? last : {};
+    this.#asked.set(once?.what, asked);
     const look = async () => {
       await (once?.look?.() ?? saves.look());
-      return find();
+      return find(asked);
     };
     return async () => {
-      const done = isAgain ? (find() ?? (await look())) : undefined;
+      const done = once && asked.shown && (find(asked) ?? (await look()));
       if (done !== undefined) return done;
-      if (saves.isUnclear) await saves.look();
+      if (saves.isUnclear || now() === this.#outdated) await saves.look();
       // What the card has by now was done by others, or by an earlier tap.
-      asked.shown = now();
+      const shown = now();
+      asked.shown = shown;
       try {
         const answer = await send();
+        this.#outdated = now();
         onDone?.();
         return answer;
       } catch (error) {
         if (!once || fateOf(error) !== 'unknown') throw error;
-        saves.settleLater((card) => once.find(card, asked.shown) !== undefined && onDone?.());
+        saves.settleLater((card) => once.find(card, shown) !== undefined && onDone?.());
         const lost = await look();
         if (lost === undefined) throw error;
         return lost;

@@ -84,6 +84,17 @@ test('a picture that did not arrive is not taken for the one before it, whose an
   expect(said).toEqual(['网络连接失败，请检查网络后重试。']);
 });
 
+test('a picture that was not even sent is not taken for the one before it, whose answer was lost', async () => {
+  const { form, captions, loseNetwork } = await openBlock(3);
+  const add = (id: string) => form.addImages({ files: [], imageIds: [id] });
+  const findNetwork = loseNetwork();
+  await add('a');
+  await add('b');
+  findNetwork();
+  await add('b');
+  expect(captions()).toHaveLength(5);
+});
+
 test.each([
   ['typed after that', false],
   ['typed before that, without a network', true],

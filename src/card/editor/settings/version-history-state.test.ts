@@ -54,3 +54,29 @@ test('a version whose answer is lost is there once, and told as saved only if it
   await versions.save('');
   expect([toldSaved(), stored.length]).toEqual([1, 2]);
 });
+
+test.each([
+  { fate: 'arrived', errors: 0 },
+  { fate: 'did not arrive', errors: 1 },
+])('after a lost answer the list tells that restoring a version $fate', async ({ errors }) => {
+  let isRestored = false;
+  const { open, recovered, saves } = await openService(({ method, url }) => {
+    if (!url.pathname.includes('/versions')) return undefined;
+    if (method === 'POST') {
+      isRestored = errors === 0;
+      return { fault: 'socket' };
+    }
+    // The service also keeps the card as the last words have made it.
+    const current = isRestored ? 1 : 2 + saves.length;
+    return {
+      json: { ok: true, items: [1, 2, 3].map((id) => ({ version_id: id, current: id === current })) },
+    };
+  });
+  const editor = await open();
+  const versions = new VersionHistoryState(editor);
+  await versions.load();
+  editor.queueBlockChange(1, { config: { title: '一' } });
+  await versions.restore(versions.reply.value!.items[0]!);
+  expect(recovered).toHaveLength(errors);
+  editor.close();
+});

@@ -80,13 +80,11 @@ export class VersionHistoryState extends PageState<Versions> {
 
   async restore({ id }: CardVersion): Promise<void> {
     let message = '';
-    const shown = this.#items.find(({ isCurrent }) => isCurrent)?.id;
     const restore = async (api: CreatorApi) => {
       message = await api.restoreVersion(id);
     };
-    // Restoring makes another version the current one.
     await this.#change(restore, {
-      once: this.#once(`restore ${id}`, (one) => one.isCurrent && one.id !== shown),
+      once: this.#once(`restore ${id}`, (one) => one.isCurrent && one.id === id),
     });
     if (message && this.isShown) showSnackMessage(message);
   }

@@ -73,6 +73,19 @@ test('a style that could not be taken off once the editor has closed says so, an
   await vi.waitFor(() => expect([messages.at(-1)?.text, card.layout]).toEqual(['已撤销', 'classic']));
 });
 
+test('who leaves before the card has loaded with a style hears that it was taken off only if it was', async () => {
+  const { styles, editor, phone, card } = await openStyles();
+  const { service } = phone;
+  phone.service = (request) => {
+    if (card.layout === '1') editor.close();
+    return service(request);
+  };
+  await styles.applyChosen();
+  phone.service = (request) => (request.method === 'POST' ? { fault: 'socket' } : service(request));
+  messages.at(-1)!.undo!();
+  await vi.waitFor(() => expect(messages.at(-1)?.text).toContain('“恢复导入前的样式”'));
+});
+
 test.each([
   ['was lost', true],
   ['never came, as it had not arrived', false],

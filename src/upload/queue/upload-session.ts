@@ -89,7 +89,8 @@ export class UploadSession {
       } catch (error) {
         const pauseMs = this.#isAwake ? pausesMs[failures++] : 0;
         const goesOn = !this.isOver && asksAgainAfter(error) && pauseMs !== undefined;
-        this.#isStuck.value = goesOn;
+        // The first failure is tried again at once, and seldom needs a word.
+        this.#isStuck.value = goesOn && pauseMs > 0;
         if (!goesOn) throw error;
         await this.pause(pauseMs);
       }

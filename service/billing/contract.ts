@@ -30,7 +30,7 @@ export interface Contract {
   reason?: string;
 }
 
-export const isCharging = ({ charged }: Contract): boolean => charged !== undefined;
+const isCharging = ({ charged }: Contract): boolean => charged !== undefined;
 
 /** When the charge for the period after the present one begins. */
 export const nextChargeAt = ({ period_end }: Contract): number => period_end - chargeLeadMs;

@@ -24,7 +24,7 @@ const pauseMs = 600;
 const secondTryMs = 2000;
 
 /** The changes of the head as the service takes them: the two texts stand beside the rest. */
-export function splitCardPagePatch({ headline, bio, ...header }: JsonObject): JsonObject {
+function splitCardPagePatch({ headline, bio, ...header }: JsonObject): JsonObject {
   const texts = { ...(headline !== undefined && { headline }), ...(bio !== undefined && { bio }) };
   return Object.keys(header).length > 0 ? { ...texts, header } : texts;
 }
